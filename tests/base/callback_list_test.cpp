@@ -1,0 +1,30 @@
+#include "base/callback_list.h"
+
+#include <gtest/gtest.h>
+
+TEST(CallbackList, MayChangeWhileItRuns)
+{
+    int first, second, third;
+    std::string calls;
+    callback_list<char> list;
+    list.add(&first, [&](char c) {
+        list.remove(&first);
+        list.remove(&second);
+        list.add(&second, [&](char) { calls += "new "; });
+        calls += std::string{ '1', c, ' ' };
+    });
+    list.add(&second, [&](char) { calls += "removed "; });
+    list.add(&third, [&](char c) { calls += std::string{ '3', c, ' ' }; });
+
+    list.call('a');
+    list.call('b');
+    EXPECT_EQ(calls, "1a 3a 3b new ");
+}
+
+TEST(CallbackList, MayBeDestroyedWhileItRuns)
+{
+    auto list = std::make_unique<callback_list<>>();
+    list->add(nullptr, [&] { list.reset(); });
+    list->add(nullptr, [] { ADD_FAILURE() << "called after the end of its list"; });
+    list->call();
+}

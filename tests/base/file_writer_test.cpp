@@ -1,0 +1,149 @@
+#include "base/file.h"
+#include "base/file_writer.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/temp_dir.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+constexpr uid_t nobody = 65534;
+
+// Root may do anything, so rights are tried as somebody else.
+struct as_plain_user
+{
+    as_plain_user() { EXPECT_TRUE(getuid() != 0 || seteuid(nobody) == 0); }
+    ~as_plain_user() { EXPECT_EQ(seteuid(getuid()), 0); }
+};
+
+struct stat status_of(const std::string& path)
+{
+    struct stat status = {};
+    stat(path.c_str(), &status);
+    return status;
+}
+
+class FileWriter : public testing::Test
+{
+protected:
+    FileWriter() { chmod(dir.path().c_str(), 0777); }
+
+    bool save(const std::string& path, std::string_view text = "new")
+    {
+        return write_file(path.c_str(), text.data(), text.size(), &reason);
+    }
+    ptrdiff_t entry_count() const { return std::distance(fs::directory_iterator(dir.path()), {}); }
+
+    const temp_dir dir;
+    const std::string file = dir.write("file", "the old contents");
+    std::string reason;
+};
+
+} // namespace
+
+TEST_F(FileWriter, ReplacesTheTargetOfALinkAndKeepsItsRights)
+{
+    fs::create_symlink("file", dir / "link");
+    ASSERT_TRUE(getuid() != 0 || chown(file.c_str(), nobody, nobody) == 0);
+    chmod(file.c_str(), 0750);
+    const struct stat before = status_of(file);
+
+    ASSERT_TRUE(save(dir / "link"));
+    const struct stat after = status_of(file);
+    EXPECT_EQ(dir.read("file"), "new");
+    EXPECT_TRUE(fs::is_symlink(dir / "link"));
+    EXPECT_NE(after.st_ino, before.st_ino);
+    EXPECT_EQ(std::tie(after.st_mode, after.st_uid, after.st_gid),
+              std::tie(before.st_mode, before.st_uid, before.st_gid));
+    EXPECT_EQ(entry_count(), 2);
+}
+
+TEST_F(FileWriter, CreatesAFileWithTheUsualRights)
+{
+    fs::create_symlink("not yet", dir / "link");
+    ASSERT_TRUE(save(dir / "link"));
+    EXPECT_EQ(dir.read("not yet"), "new");
+    EXPECT_EQ(status_of(dir / "not yet").st_mode, status_of(file).st_mode);
+
+    EXPECT_FALSE(save(dir / "no folder/file"));
+    EXPECT_EQ(reason, "No such file or directory");
+    EXPECT_FALSE(save(dir.path()));
+}
+
+TEST_F(FileWriter, AFullDiskOrAMissingCommitLeavesTheOldFile)
+{
+    EXPECT_TRUE(file_writer(file.c_str()).write("abandoned", 9));
+    {
+        const full_disk full(100);
+        EXPECT_FALSE(save(file, std::string(200, 'x')));
+    }
+    EXPECT_EQ(reason, "File too large");
+    EXPECT_EQ(dir.read("file"), "the old contents");
+    EXPECT_EQ(entry_count(), 1);
+}
+
+TEST_F(FileWriter, KeepsHardLinksTogether)
+{
+    fs::create_hard_link(file, dir / "twin");
+    ASSERT_TRUE(save(file));
+    EXPECT_EQ(dir.read("twin"), "new");
+    EXPECT_EQ(entry_count(), 2);
+}
+
+TEST_F(FileWriter, KeepsTheCopyWhenWritingInPlaceFails)
+{
+    fs::create_hard_link(file, dir / "twin");
+    {
+        file_writer writer(file.c_str());
+        writer.write(std::string(200, 'x').data(), 200);
+        const full_disk full(100);
+        EXPECT_FALSE(writer.commit());
+        reason = writer.failure();
+    }
+    const size_t name = reason.find(".corvane-");
+    ASSERT_NE(name, std::string::npos) << reason;
+    EXPECT_EQ(dir.read(reason.substr(name, reason.size() - name - 1)), std::string(200, 'x'));
+}
+
+TEST_F(FileWriter, WritesInPlaceWhereTheFolderOrTheOwnerForbidsARename)
+{
+    chmod(file.c_str(), 0666);
+    const uid_t owner = status_of(file).st_uid;
+    for (mode_t folder_mode : { 0555, 0777 })
+    {
+        chmod(dir.path().c_str(), folder_mode);
+        const as_plain_user user;
+        ASSERT_TRUE(save(file, std::to_string(folder_mode))) << reason;
+        EXPECT_EQ(dir.read("file"), std::to_string(folder_mode));
+        EXPECT_EQ(status_of(file).st_uid, owner);
+        EXPECT_EQ(entry_count(), 1);
+    }
+}
+
+TEST_F(FileWriter, NeverReplacesAReadOnlyFile)
+{
+    chmod(file.c_str(), 0444);
+    const as_plain_user user;
+    EXPECT_FALSE(save(file));
+    EXPECT_EQ(reason, "Permission denied");
+    EXPECT_EQ(dir.read("file"), "the old contents");
+}
+
+TEST_F(FileWriter, WritesIntoAPipeAndDoesNotWaitForAReader)
+{
+    const std::string pipe = dir / "pipe";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    EXPECT_FALSE(save(pipe));
+
+    const unique_fd reader(open(pipe.c_str(), O_RDONLY | O_NONBLOCK));
+    ASSERT_TRUE(save(pipe)) << reason;
+    char received[8] = {};
+    EXPECT_EQ(read_fully(reader.get(), received, sizeof received), 3);
+    EXPECT_TRUE(fs::is_fifo(pipe));
+}

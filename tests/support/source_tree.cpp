@@ -1,0 +1,6 @@
+#include "tests/support/source_tree.h"
+
+std::string source_tree_path(std::string_view relative)
+{
+    return CORVANE_SOURCE_DIR "/" + std::string(relative);
+}

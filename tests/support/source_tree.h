@@ -1,0 +1,7 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// The full path of a file of this project, such as "packages/Text".
+std::string source_tree_path(std::string_view relative);
