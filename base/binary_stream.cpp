@@ -79,17 +79,15 @@ size_t binary_input_stream::read_count(size_t element_size)
 const_substring binary_input_stream::take(size_t n)
 {
     const char* first = current;
-    if (n <= remaining())
-        current += n;
-    else
-        mark_damaged();
+    cut_short |= n > remaining();
+    current += std::min(n, remaining());
     return { first, current };
 }
 
 void binary_input_stream::mark_damaged()
 {
     current = end;
-    damaged_ = true;
+    wrong_ = true;
 }
 
 bool binary_input_stream::read_whole(void* out, size_t n)

@@ -63,7 +63,9 @@ public:
     const_substring take(size_t n);
 
     size_t remaining() const { return size_t(end - current); }
-    bool damaged() const { return damaged_; }
+    bool damaged() const { return cut_short || wrong_; }
+    // Damaged by more than an early end: a size was absurd, or the reader said so.
+    bool wrong() const { return wrong_; }
     // For a reader that has found the contents to be wrong.
     void mark_damaged();
 
@@ -72,7 +74,8 @@ private:
 
     const char* current;
     const char* end;
-    bool damaged_ = false;
+    bool cut_short = false;
+    bool wrong_ = false;
 };
 
 // Raw bytes, without a length.

@@ -47,6 +47,8 @@ public:
     template <class Predicate>
     void remove_if(Predicate condemned)
     {
+        // The entries are destroyed only once the list is whole again, since what they own may come back to it.
+        const snapshot before = take_snapshot();
         std::erase_if(slots, [&](const auto& s) { return s->removed = condemned(s->tag, s->entry); });
     }
     void clear()

@@ -101,9 +101,13 @@ bool deserialise_command_line(size_t size, const char* data, command_line* out)
     if (version != blob_version)
         return false;
 
-    stream >> out->files >> out->projects >> out->commands;
+    command_line received = *out;
+    stream >> received.files >> received.projects >> received.commands;
     for (auto flag : flags_in_blob)
-        stream >> out->*flag;
+        stream >> received.*flag;
+    if (stream.wrong())
+        return false;
+    *out = std::move(received);
     return true;
 }
 

@@ -28,7 +28,7 @@ void parse_command_line(int argc, char** argv, command_line* out);
 
 // The form in which a command line travels to the editor. "background" and "stay" are not in it.
 void serialise_command_line(const command_line* cl, string_buffer* out);
-// False for another version. Fields that the data does not reach stay as they are.
+// False, with out untouched, for another version or an absurd size. Flags beyond the end of the data stay as they are.
 [[nodiscard]] bool deserialise_command_line(size_t size, const char* data, command_line* out);
 
 // Prints the usage or the version on standard output. False when the command line asks for neither.

@@ -1,6 +1,8 @@
 #include "base/convert_utf.h"
 
+#include <bit>
 #include <cstddef>
+#include <cstring>
 #include <type_traits>
 
 namespace
@@ -30,6 +32,7 @@ template <int Length>
 decoded decode_sequence(const UTF8* source, const UTF8* end, char32_t least)
 {
     char32_t c = *source & (0x7F >> Length);
+#pragma GCC unroll 4
     for (int i = 1; i < Length; ++i)
     {
         if (source + i == end)
@@ -41,7 +44,7 @@ decoded decode_sequence(const UTF8* source, const UTF8* end, char32_t least)
     return c < least || c > max_code_point || is_surrogate(c) ? illegal : decoded{ c, Length };
 }
 
-[[gnu::always_inline]] inline decoded decode(const UTF8* source, const UTF8* end)
+decoded decode(const UTF8* source, const UTF8* end)
 {
     const UTF8 lead = *source;
     if (lead < 0x80)
@@ -78,6 +81,7 @@ int encode_sequence(char32_t c, UTF8* target, ptrdiff_t room)
 {
     if (room < Length)
         return 0;
+#pragma GCC unroll 4
     for (int i = Length - 1; i > 0; --i, c >>= 6)
         target[i] = UTF8(0x80 | (c & 0x3F));
     target[0] = UTF8(Length == 1 ? c : 0xFF00 >> Length | c);
@@ -85,7 +89,7 @@ int encode_sequence(char32_t c, UTF8* target, ptrdiff_t room)
 }
 
 // Each answers the units written, or 0 when the code point does not fit.
-[[gnu::always_inline]] inline int encode(char32_t c, UTF8* target, ptrdiff_t room)
+int encode(char32_t c, UTF8* target, ptrdiff_t room)
 {
     if (c < 0x80)
         return encode_sequence<1>(c, target, room);
@@ -117,25 +121,112 @@ int encode(char32_t c, UTF32* target, ptrdiff_t room)
     return 1;
 }
 
-// Most text is ASCII, which is the same in all three forms. Loops of this fixed length become vector instructions.
+// Text goes in blocks where it can: loops of a fixed length without branches become vector instructions, and do not
+// suffer from the turns between scripts that no branch predictor foresees. Each of these functions converts a whole
+// block and moves on, or answers false.
 constexpr ptrdiff_t block_length = 16;
+constexpr ptrdiff_t source_for_block = block_length + 3; // its last sequence, and a look behind that
+constexpr ptrdiff_t room_for_block = block_length * 3 + 1;
 
 template <class Source, class Target>
-bool copy_ascii_block(const Source* __restrict source, Target* __restrict target)
+bool convert_ascii_block(const Source*& source, Target*& target)
 {
+    Source units[block_length];
+    std::memcpy(units, source, sizeof units);
     std::make_unsigned_t<Source> all_bits = 0;
-    for (ptrdiff_t i = 0; i < block_length; ++i)
-        all_bits |= source[i];
+    for (Source unit : units)
+        all_bits |= unit;
     if (all_bits >= 0x80)
         return false;
+
+    Target* const out = target;
     for (ptrdiff_t i = 0; i < block_length; ++i)
-        target[i] = Target(source[i]);
+        out[i] = Target(units[i]);
+    source += block_length;
+    target += block_length;
+    return true;
+}
+
+// Decodes at every byte as if a sequence began there, then keeps the results of those where one does.
+template <class Target>
+bool convert_bmp_block(const UTF8*& source, Target*& target)
+{
+    uint16_t code_points[block_length];
+    uint8_t begins[block_length];
+    uint8_t wrong = is_continuation(source[0]);
+    for (ptrdiff_t i = 0; i < block_length; ++i)
+    {
+        const UTF8 lead = source[i], second = source[i + 1], third = source[i + 2];
+        const uint8_t followers = is_continuation(second) + (is_continuation(second) & is_continuation(third)) +
+                                  (is_continuation(second) & is_continuation(third) & is_continuation(source[i + 3]));
+        const uint8_t expected = (lead >= 0xC0) + (lead >= 0xE0);
+        const bool overlong = ((lead & 0xFE) == 0xC0) | ((lead == 0xE0) & (second < 0xA0));
+        const bool surrogate = (lead == 0xED) & (second >= 0xA0);
+        begins[i] = !is_continuation(lead);
+        wrong |= (begins[i] & (followers != expected)) | overlong | surrogate | (lead >= 0xF0);
+
+        const uint16_t of_two = (lead & 0x1F) << 6 | (second & 0x3F);
+        const uint16_t of_three = of_two << 6 | (third & 0x3F);
+        const uint16_t of_several = lead < 0xE0 ? of_two : of_three;
+        code_points[i] = lead < 0x80 ? lead : of_several;
+    }
+    if (wrong)
+        return false;
+
+#pragma GCC unroll 16
+    for (ptrdiff_t i = 0; i < block_length; ++i)
+    {
+        *target = Target(code_points[i]);
+        target += begins[i];
+    }
+    source += block_length;
+    source += is_continuation(*source);
+    source += is_continuation(*source);
+    return true;
+}
+
+// Writes four bytes for every code point, and lets the next one overwrite those that are too many.
+template <class Source>
+bool convert_bmp_block(const Source*& source, UTF8*& target)
+{
+    static_assert(std::endian::native == std::endian::little);
+    uint32_t sequences[block_length], lengths[block_length];
+    uint32_t wrong = 0;
+    for (ptrdiff_t i = 0; i < block_length; ++i)
+    {
+        const int32_t c = source[i];
+        wrong |= (c >> 16) | (c >> 11 == first_high_surrogate >> 11);
+        const uint32_t of_two = 0x80C0 | c >> 6 | (c & 0x3F) << 8;
+        const uint32_t of_three = 0x8080E0 | c >> 12 | (c & 0xFC0) << 2 | (c & 0x3F) << 16;
+        const uint32_t of_several = c < 0x800 ? of_two : of_three;
+        sequences[i] = c < 0x80 ? c : of_several;
+        lengths[i] = 1 + (c >= 0x80) + (c >= 0x800);
+    }
+    if (wrong)
+        return false;
+
+#pragma GCC unroll 16
+    for (ptrdiff_t i = 0; i < block_length; ++i)
+    {
+        std::memcpy(target, &sequences[i], sizeof sequences[i]);
+        target += lengths[i];
+    }
+    source += block_length;
     return true;
 }
 
 template <class Source, class Target>
-ConversionResult convert(const Source** source_cursor, const Source* source_end, Target** target_cursor,
-                         Target* target_end, ConversionFlags flags)
+bool convert_block(const Source*& source, Target*& target)
+{
+    if constexpr (sizeof(Source) == 1 || sizeof(Target) == 1)
+        return convert_ascii_block(source, target) || convert_bmp_block(source, target);
+    else
+        return convert_ascii_block(source, target);
+}
+
+template <class Source, class Target>
+[[gnu::flatten]] ConversionResult convert(const Source** source_cursor, const Source* source_end,
+                                          Target** target_cursor, Target* target_end, ConversionFlags flags)
 {
     const Source* source = *source_cursor;
     Target* target = *target_cursor;
@@ -148,13 +239,9 @@ ConversionResult convert(const Source** source_cursor, const Source* source_end,
     ConversionResult outcome = conversionOK;
     while (source < source_end)
     {
-        const bool whole_block = source_end - source >= block_length;
-        if (whole_block && target_end - target >= block_length && copy_ascii_block(source, target))
-        {
-            source += block_length;
-            target += block_length;
+        const bool whole_block = source_end - source >= source_for_block;
+        if (whole_block && target_end - target >= room_for_block && convert_block(source, target))
             continue;
-        }
 
         for (const Source* block_end = whole_block ? source + block_length : source_end; source < block_end;)
         {

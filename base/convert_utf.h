@@ -1,5 +1,5 @@
 // Conversions between UTF-8, UTF-16 and UTF-32 that can stop and go on, for text that comes in pieces.
-// Each advances *source and *target past what it has converted.
+// Each advances *source and *target past what it has converted; the room behind *target may be written to as well.
 #pragma once
 
 #include <cstdint>

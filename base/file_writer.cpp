@@ -48,6 +48,14 @@ bool is_regular(const unique_fd& file)
     return fstat(file.get(), &status) == 0 && S_ISREG(status.st_mode);
 }
 
+// Not so for a file that was reached through /proc after it lost its name, or by a link that has changed since.
+bool is_regular_file_at(const unique_fd& file, const std::string& path)
+{
+    struct stat opened, named;
+    return fstat(file.get(), &opened) == 0 && S_ISREG(opened.st_mode) && lstat(path.c_str(), &named) == 0 &&
+           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
+}
+
 bool has_other_names(const unique_fd& file)
 {
     struct stat status;
@@ -63,6 +71,8 @@ bool sync_file(const unique_fd& file)
 // Access lists and labels live here. What the system does not let us copy is no reason to give up the rename.
 void copy_extended_attributes(const unique_fd& from, const unique_fd& to)
 {
+    // The list that a new file inherits from its folder may admit people whom the old file kept out.
+    fremovexattr(to.get(), "system.posix_acl_access");
     if (flistxattr(from.get(), nullptr, 0) <= 0)
         return;
     std::vector<char> names(max_attribute_size), contents(max_attribute_size);
@@ -111,7 +121,7 @@ file_writer::file_writer(const char* path) : target_path(follow_links(path))
         fail();
         return;
     }
-    if ((!target || is_regular(target)) && create_temporary(folder_of(target_path)))
+    if ((!target || is_regular_file_at(target, target_path)) && create_temporary(folder_of(target_path)))
         return;
 
     in_place = true;

@@ -33,19 +33,7 @@ std::vector<const_substring> components_backwards(const_substring path)
 
 decomposed_path decompose(const_substring path)
 {
-    if (path.empty())
-        return {};
-    if (path.back() == '/')
-        path = path.substr(0, path.size() - 1);
-
-    const char* slash = path.rfind('/');
-    const const_substring branch(path.begin(), slash ? slash : path.begin());
-    const const_substring leaf(slash ? slash + 1 : path.begin(), path.end());
-
-    const char* dot = leaf.rfind('.');
-    if (!dot || dot == leaf.begin())
-        return { branch, leaf, leaf, { leaf.end(), leaf.end() } };
-    return { branch, leaf, { leaf.begin(), dot }, { dot + 1, leaf.end() } };
+    return decomposed_path::of(path);
 }
 
 const_substring branch_path(const_substring path)

@@ -4,13 +4,34 @@
 #include "base/string_buffer.h"
 
 // Views into a path. One trailing "/" is ignored, and a leading dot belongs to the name.
-struct decomposed_path
+template <class View>
+struct path_parts
 {
-    const_substring branch;    // "/a/b" of "/a/b/c.txt"
-    const_substring leaf;      // "c.txt"
-    const_substring base;      // "c"
-    const_substring extension; // "txt"
+    View branch;    // "/a/b" of "/a/b/c.txt"
+    View leaf;      // "c.txt"
+    View base;      // "c"
+    View extension; // "txt"
+
+    // Also serves the text engine's wide views.
+    static path_parts of(View path)
+    {
+        if (path.empty())
+            return {};
+        if (path.back() == '/')
+            path = path.substr(0, path.size() - 1);
+
+        const auto* slash = path.rfind('/');
+        const View branch(path.begin(), slash ? slash : path.begin());
+        const View leaf(slash ? slash + 1 : path.begin(), path.end());
+
+        const auto* dot = leaf.rfind('.');
+        if (!dot || dot == leaf.begin())
+            return { branch, leaf, leaf, { leaf.end(), leaf.end() } };
+        return { branch, leaf, { leaf.begin(), dot }, { dot + 1, leaf.end() } };
+    }
 };
+
+using decomposed_path = path_parts<const_substring>;
 
 decomposed_path decompose(const_substring path);
 const_substring branch_path(const_substring path);

@@ -5,11 +5,21 @@
 #include <bit>
 #include <cstdlib>
 #include <stdexcept>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace
 {
 
 constexpr size_t max_capacity = size_t(1) << 31;
+constexpr size_t min_capacity_for_huge_pages = size_t(4) << 20;
+
+// Faulting a large block in page by page can cost more than filling it. The system may ignore the advice.
+void prefer_huge_pages(char* block, size_t size)
+{
+    const size_t offset_in_page = uintptr_t(block) % size_t(getpagesize());
+    madvise(block - offset_in_page, offset_in_page + size, MADV_HUGEPAGE);
+}
 
 } // namespace
 
@@ -23,6 +33,8 @@ void string_buffer::grow(size_t needed)
     auto* block = static_cast<char*>(std::realloc(was_inline ? nullptr : data_, new_capacity));
     if (!block)
         throw std::bad_alloc();
+    if (new_capacity >= min_capacity_for_huge_pages)
+        prefer_huge_pages(block, new_capacity);
     if (was_inline)
         std::memcpy(block, inline_storage, size_);
     data_ = block;

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <bit>
+#include <utility>
 
 namespace
 {
@@ -108,6 +109,17 @@ std::string convert_wstring_to_utf8_replacing(const wchar_t* text, size_t n)
     bytes.reserve(n);
     append_as_utf8(text, n, lenientConversion, &bytes);
     return bytes;
+}
+
+std::string replace_invalid_utf8(const_substring text)
+{
+    std::string valid;
+    const char* copied = text.begin();
+    for (const char* cursor = text.begin(); cursor != text.end();)
+        if (is_surrogate(next_code_point(&cursor, text.end())))
+            valid.append(std::exchange(copied, cursor), cursor - 1).append("\uFFFD");
+    valid.append(copied, text.end());
+    return valid;
 }
 
 bool convert_codepoint_to_utf8(int code_point, char* out)

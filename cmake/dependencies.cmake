@@ -12,3 +12,7 @@ pkg_check_modules(gtk REQUIRED IMPORTED_TARGET gtk+-3.0 gdk-x11-3.0 pangocairo x
 pkg_check_modules(hunspell REQUIRED IMPORTED_TARGET hunspell)
 pkg_check_modules(oniguruma REQUIRED IMPORTED_TARGET oniguruma)
 pkg_check_modules(tinyxml REQUIRED IMPORTED_TARGET tinyxml)
+
+# Debian's Oniguruma exports a regcomp and a regexec of its own, with other structures and flags. The C library must come
+# first, or the OpenGL driver and the test framework get those. (The compiler would move a plain -lc to the end.)
+target_link_options(PkgConfig::oniguruma INTERFACE LINKER:-lc)

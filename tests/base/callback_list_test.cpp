@@ -28,3 +28,18 @@ TEST(CallbackList, MayBeDestroyedWhileItRuns)
     list->add(nullptr, [] { ADD_FAILURE() << "called after the end of its list"; });
     list->call();
 }
+
+TEST(CallbackList, AnEntryMayChangeTheListWhenItIsDestroyed)
+{
+    int first, second, third;
+    std::string calls;
+    callback_list<> list;
+    std::shared_ptr<void> owner(nullptr, [&](void*) { list.remove(&second); });
+    list.add(&first, [owner = std::move(owner)] {});
+    list.add(&second, [&] { calls += '2'; });
+    list.add(&third, [&] { calls += '3'; });
+
+    list.remove(&first);
+    list.call();
+    EXPECT_EQ(calls, "3");
+}

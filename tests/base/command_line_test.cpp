@@ -66,3 +66,14 @@ TEST(CommandLine, TravelsWithoutWhatOnlyTheHelperNeeds)
     EXPECT_FALSE(deserialise_command_line(blob.size(), blob.data(), &cut));
     EXPECT_FALSE(deserialise_command_line(0, nullptr, &cut));
 }
+
+TEST(CommandLine, AnAbsurdSizeIsRefused)
+{
+    for (const std::string& projects : { "\xFF\xFF\xFF\x7F"s, "\xFF\xFF\xFF\xFF"s, "\1\0\0\0\0\0\0\x7F/p"s })
+    {
+        const std::string blob = "\5\0\0\0\1\0\0\0\2\0\0\0/f"s + projects;
+        command_line received;
+        EXPECT_FALSE(deserialise_command_line(blob.size(), blob.data(), &received));
+        EXPECT_EQ(received, command_line{});
+    }
+}

@@ -6,7 +6,10 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 
 namespace fs = std::filesystem;
 
@@ -64,6 +67,31 @@ TEST_F(FileWriter, ReplacesTheTargetOfALinkAndKeepsItsRights)
     EXPECT_EQ(entry_count(), 2);
 }
 
+TEST_F(FileWriter, KeepsTheAccessListOfTheFileAndNotThatOfItsFolder)
+{
+    const struct
+    {
+        uint32_t version = POSIX_ACL_XATTR_VERSION;
+        posix_acl_xattr_entry entries[5] = {
+            { ACL_USER_OBJ, ACL_READ | ACL_WRITE },
+            { ACL_USER, ACL_READ, getuid() },
+            { ACL_GROUP_OBJ },
+            { ACL_MASK, ACL_READ },
+            { ACL_OTHER },
+        };
+    } list;
+    const char* access_list = "system.posix_acl_access";
+    if (setxattr(dir.path().c_str(), "system.posix_acl_default", &list, sizeof list, 0) != 0)
+        GTEST_SKIP() << "no access lists here: " << system_error_text(errno);
+
+    ASSERT_TRUE(save(file));
+    EXPECT_EQ(getxattr(file.c_str(), access_list, nullptr, 0), -1);
+
+    ASSERT_EQ(setxattr(file.c_str(), access_list, &list, sizeof list, 0), 0);
+    ASSERT_TRUE(save(file));
+    EXPECT_EQ(getxattr(file.c_str(), access_list, nullptr, 0), ssize_t(sizeof list));
+}
+
 TEST_F(FileWriter, CreatesAFileWithTheUsualRights)
 {
     fs::create_symlink("not yet", dir / "link");
@@ -94,6 +122,17 @@ TEST_F(FileWriter, KeepsHardLinksTogether)
     ASSERT_TRUE(save(file));
     EXPECT_EQ(dir.read("twin"), "new");
     EXPECT_EQ(entry_count(), 2);
+}
+
+TEST_F(FileWriter, WritesInPlaceIntoAnOpenFileThatHasLostItsName)
+{
+    const unique_fd held(open(file.c_str(), O_RDONLY));
+    fs::remove(file);
+    ASSERT_TRUE(save("/proc/self/fd/" + std::to_string(held.get()))) << reason;
+    char contents[32] = {};
+    read_fully(held.get(), contents, sizeof contents - 1);
+    EXPECT_STREQ(contents, "new");
+    EXPECT_EQ(entry_count(), 0);
 }
 
 TEST_F(FileWriter, KeepsTheCopyWhenWritingInPlaceFails)

@@ -1,4 +1,5 @@
 #include "base/path.h"
+#include "tests/support/fresh_process.h"
 
 #include <gtest/gtest.h>
 
@@ -76,14 +77,13 @@ TEST(Path, CaseOrdersButDoesNotUnite)
 // The home folder is read once, so this takes a fresh process.
 TEST(Path, TildeIsTheHomeFolder)
 {
-    GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const auto print_conversions = [] {
+    in_fresh_process([] {
         setenv("HOME", "/home/u", 1);
-        for (const char* path : { "/home/u/x", "/home/u2", "/etc" })
-            std::cerr << display_path(path) << " ";
-        for (const char* path : { "~/x", "~name/x", "~", "a~" })
-            std::cerr << convert_from_native_path(path) << " ";
-        std::_Exit(0);
-    };
-    EXPECT_EXIT(print_conversions(), testing::ExitedWithCode(0), "^~/x ~2 /etc /home/u/x /home/u/name/x /home/u/ a~ $");
+        using row = std::pair<const char*, const char*>;
+        for (auto [path, shown] : { row("/home/u/x", "~/x"), row("/home/u2", "~2"), row("/etc", "/etc") })
+            EXPECT_EQ(display_path(path), shown);
+        for (auto [typed, path] :
+             { row("~/x", "/home/u/x"), row("~name/x", "/home/u/name/x"), row("~", "/home/u/"), row("a~", "a~") })
+            EXPECT_EQ(convert_from_native_path(typed), path);
+    });
 }

@@ -106,6 +106,12 @@ TEST(Unicode, OneBadCodePointCostsAKeyButNotADocument)
     EXPECT_EQ(small[0], L'\0');
 }
 
+TEST(Unicode, BadBytesAreReplacedOneByOne)
+{
+    EXPECT_EQ(replace_invalid_utf8("\377grüß \xE2\x82 \xED\xA0\x80😀\xC3"),
+              "\uFFFDgrüß \uFFFD\uFFFD \uFFFD\uFFFD\uFFFD😀\uFFFD");
+}
+
 TEST(Unicode, EncodesOneCodePoint)
 {
     const std::tuple<int, const char*, bool> cases[] = {
@@ -130,8 +136,8 @@ TEST(Unicode, RandomTextsAgreeWithIconv)
     for (random_input random; random.has_time();)
     {
         std::string bytes;
-        for (size_t n = random.below(20); n > 0; --n)
-            bytes += random.pick(pieces);
+        for (size_t n = random.below(60); n > 0; --n)
+            bytes += pieces[random.below(std::size(pieces) - (random.one_in(8) ? 0 : 2))]; // long ones are rare
         if (random.one_in(2))
             bytes = random.damage(bytes);
         SCOPED_TRACE(testing::PrintToString(bytes));

@@ -1,0 +1,40 @@
+// Text that is shared with other programs by copy and paste. Main thread only.
+#pragma once
+
+#include "base/string_buffer.h"
+
+struct px_window_t;
+
+// Any other number names no clipboard.
+enum class px_clipboard_t : uint32_t
+{
+    general,
+    selection, // what the middle button pastes
+    find,      // known to this program only
+};
+
+// Puts UTF-8 text on the clipboard and, unless the type's name is empty, bytes of that type beside it.
+void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_substring type = {},
+                          const_substring data = {});
+
+// Replaces `text` with the clipboard's, as valid UTF-8, and appends the bytes of the type to `data`. Either may be
+// null. False when one that was asked for is missing; the other is read all the same. Waits a second at most for
+// another program, and meanwhile neither events nor work items are delivered.
+bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type = {},
+                            string_buffer* data = nullptr);
+
+// Has selected text, which is fetched only when somebody pastes it.
+class px_selection_callback
+{
+public:
+    virtual ~px_selection_callback() = default;
+
+    // From the first of these two calls to the second the owner must live, also when its window has closed.
+    virtual void selection_gained() = 0;
+    virtual void selection_lost() = 0;
+    // Appends UTF-8.
+    virtual void extract_contents(string_buffer* out) = 0;
+};
+
+// Puts the owner's text on the selection clipboard. An owner that has it already hears nothing.
+void px_advertise_selection(px_window_t* window, px_selection_callback* owner);

@@ -1,0 +1,230 @@
+#include "px/clipboard.h"
+
+#include "base/log.h"
+#include "px/gtk/application_state.h"
+#include "px/gtk/event_gate.h"
+#include "px/gtk/text_transfer.h"
+#include "px/main_queue.h"
+
+#include <utility>
+#include <vector>
+
+namespace
+{
+
+constexpr unsigned max_wait_ms = 1000;
+
+// What is on a clipboard, or as much of it as could be read.
+struct contents
+{
+    std::optional<std::string> text;
+    std::string type;
+    std::optional<std::string> data;
+};
+
+contents g_find_clipboard;
+
+px_selection_callback* g_selection_owner = nullptr; // has heard of its gain, and not yet of its loss
+bool g_selection_advertised = false;
+
+// Null for those that the desktop does not keep.
+GtkClipboard* desktop_clipboard(px_clipboard_t clipboard)
+{
+    if (!gdk_display_get_default() || clipboard > px_clipboard_t::selection)
+        return nullptr;
+    return gtk_clipboard_get(clipboard == px_clipboard_t::general ? GDK_SELECTION_CLIPBOARD : GDK_SELECTION_PRIMARY);
+}
+
+// Giving.
+
+bool offer(GtkClipboard* clipboard, const target_list& targets, GtkClipboardGetFunc on_request,
+           GtkClipboardClearFunc on_loss, void* argument)
+{
+    int count = 0;
+    GtkTargetEntry* table = gtk_target_table_new_from_list(targets.get(), &count);
+    const bool taken = gtk_clipboard_set_with_data(clipboard, table, count, on_request, on_loss, argument);
+    gtk_target_table_free(table, count);
+    return taken;
+}
+
+void offer_contents(GtkClipboard* clipboard, contents copied)
+{
+    constexpr unsigned extra_data = 1; // GTK hands this back with a request for the type
+    const target_list targets = text_targets();
+    if (copied.data)
+        gtk_target_list_add(targets.get(), gdk_atom_intern(copied.type.c_str(), false), 0, extra_data);
+
+    const auto on_request = [](GtkClipboard*, GtkSelectionData* transfer, unsigned wanted, void* argument) {
+        const contents& kept = *static_cast<contents*>(argument);
+        if (wanted == extra_data)
+            gtk_selection_data_set(transfer, gtk_selection_data_get_target(transfer), 8,
+                                   reinterpret_cast<const guchar*>(kept.data->data()), int(kept.data->size()));
+        else
+            guarded([&] { put_text(transfer, *kept.text); });
+    };
+    const auto on_loss = [](GtkClipboard*, void* argument) { delete static_cast<contents*>(argument); };
+
+    auto* kept = new contents(std::move(copied));
+    if (!offer(clipboard, targets, on_request, on_loss, kept))
+    {
+        log_helper() << "Unable to copy: the desktop refused the clipboard";
+        on_loss(clipboard, kept);
+    }
+    else if (clipboard == desktop_clipboard(px_clipboard_t::general))
+        gtk_clipboard_set_can_store(clipboard, nullptr, 0);
+}
+
+void set_selection_owner(px_selection_callback* owner)
+{
+    px_selection_callback* previous = std::exchange(g_selection_owner, owner);
+    if (owner == previous)
+        return;
+    if (owner)
+        owner->selection_gained();
+    if (previous)
+        previous->selection_lost();
+}
+
+void on_selection_request(GtkClipboard*, GtkSelectionData* transfer, unsigned, void*)
+{
+    if (!g_selection_owner)
+        return;
+    guarded([&] {
+        string_buffer text;
+        g_selection_owner->extract_contents(&text);
+        put_text(transfer, text.view().view());
+    });
+}
+
+// GTK says this also when the selection is only advertised again, and at any moment, even in the middle of a paste.
+void on_selection_loss(GtkClipboard*, void*)
+{
+    g_selection_advertised = false;
+    px_set_timeout(
+        [] {
+            if (!g_selection_advertised)
+                set_selection_owner(nullptr);
+        },
+        0);
+}
+
+// Taking.
+
+// Asks the owner of a clipboard for one target after the other, all within one time limit.
+class clipboard_reader
+{
+public:
+    using transfer_ptr = c_ptr<GtkSelectionData, gtk_selection_data_free>;
+
+    explicit clipboard_reader(GtkClipboard* clipboard) : clipboard(clipboard)
+    {
+        const auto on_time_up = [](void* self) -> gboolean {
+            log_helper() << "Unable to read the clipboard: its owner does not answer";
+            static_cast<clipboard_reader*>(self)->timer = 0;
+            return G_SOURCE_REMOVE;
+        };
+        timer = g_timeout_add(max_wait_ms, on_time_up, this);
+    }
+    ~clipboard_reader() { g_clear_handle_id(&timer, g_source_remove); }
+
+    std::vector<GdkAtom> targets()
+    {
+        GdkAtom* atoms = nullptr;
+        int count = 0;
+        const transfer_ptr list = fetch(gdk_atom_intern_static_string("TARGETS"));
+        if (!list || !gtk_selection_data_get_targets(list.get(), &atoms, &count))
+            return {};
+        const c_ptr<GdkAtom, g_free> owned(atoms);
+        return { atoms, atoms + count };
+    }
+
+    // Null when time is up.
+    transfer_ptr fetch(GdkAtom target)
+    {
+        // Shared with the request, which may be answered long after this has given up.
+        using mailbox = std::shared_ptr<transfer_ptr>;
+        const auto on_answer = [](GtkClipboard*, GtkSelectionData* transfer, void* argument) {
+            const std::unique_ptr<mailbox> answer(static_cast<mailbox*>(argument));
+            (*answer)->reset(gtk_selection_data_copy(transfer));
+        };
+
+        const mailbox answer = std::make_shared<transfer_ptr>();
+        if (timer)
+            gtk_clipboard_request_contents(clipboard, target, on_answer, new mailbox(answer));
+        while (timer && !*answer)
+            g_main_context_iteration(nullptr, true);
+        return std::move(*answer);
+    }
+
+private:
+    event_hold hold;
+    GtkClipboard* const clipboard;
+    unsigned timer; // 0 when time is up
+};
+
+// Only what the owner lists is asked for, since some answer any request with the text.
+contents read(GtkClipboard* clipboard, bool with_text, const std::string& type)
+{
+    clipboard_reader reader(clipboard);
+    const std::vector<GdkAtom> targets = reader.targets();
+    contents found{ .type = type };
+    if (const GdkAtom target = best_text_target(targets); target && with_text)
+        found.text = received_text(reader.fetch(target).get());
+    if (const GdkAtom target = gdk_atom_intern(type.c_str(), false); std::ranges::count(targets, target) > 0)
+        found.data = received_bytes(reader.fetch(target).get());
+    return found;
+}
+
+} // namespace
+
+void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_substring type, const_substring data)
+{
+    contents copied{ text.str(), type.str() };
+    if (!type.empty())
+        copied.data = data.str();
+
+    if (clipboard == px_clipboard_t::find)
+        g_find_clipboard = std::move(copied);
+    else if (GtkClipboard* shared = desktop_clipboard(clipboard))
+        offer_contents(shared, std::move(copied));
+}
+
+bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type, string_buffer* data)
+{
+    GtkClipboard* shared = desktop_clipboard(clipboard);
+    if (!shared && clipboard != px_clipboard_t::find)
+        return false;
+    const bool with_data = data && !type.empty();
+    const contents found = shared ? read(shared, text != nullptr, with_data ? type.str() : "") : g_find_clipboard;
+
+    if (text)
+    {
+        text->clear();
+        if (found.text)
+            text->append(*found.text);
+    }
+    if (with_data)
+    {
+        if (!found.data || found.type != type)
+            return false;
+        data->append(*found.data);
+    }
+    return !text || found.text;
+}
+
+void px_advertise_selection(px_window_t*, px_selection_callback* owner)
+{
+    GtkClipboard* primary = desktop_clipboard(px_clipboard_t::selection);
+    g_selection_advertised =
+        primary && offer(primary, text_targets(), on_selection_request, on_selection_loss, nullptr);
+    set_selection_owner(g_selection_advertised ? owner : nullptr);
+}
+
+void store_clipboard()
+{
+    if (GtkClipboard* general = desktop_clipboard(px_clipboard_t::general))
+    {
+        const event_hold hold;
+        gtk_clipboard_store(general);
+    }
+}

@@ -1,0 +1,77 @@
+#include "px/gtk/event_gate.h"
+
+#include "px/detail/c_ptr.h"
+#include "px/main_queue.h"
+
+#include <gtk/gtk.h>
+
+#include <deque>
+#include <utility>
+
+const GdkEvent* g_current_event = nullptr;
+
+namespace
+{
+
+using event_ptr = c_ptr<GdkEvent, gdk_event_free>;
+
+int g_event_holds = 0;
+auto& g_held_events = *new std::deque<event_ptr>;
+
+bool is_input(GdkEventType type)
+{
+    return type == GDK_KEY_PRESS || type == GDK_KEY_RELEASE || type == GDK_BUTTON_PRESS || type == GDK_BUTTON_RELEASE ||
+           type == GDK_MOTION_NOTIFY || type == GDK_SCROLL;
+}
+
+// What a hold is waiting for comes with these.
+bool is_data_transfer(GdkEventType type)
+{
+    return type == GDK_SELECTION_NOTIFY || type == GDK_SELECTION_REQUEST || type == GDK_SELECTION_CLEAR ||
+           type == GDK_PROPERTY_NOTIFY || type == GDK_OWNER_CHANGE;
+}
+
+void dispatch(GdkEvent* event)
+{
+    const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
+    gtk_main_do_event(event);
+    g_current_event = outer;
+    request_pre_sleep();
+}
+
+// One work item for each event: those do not run during a hold, but do run when an event opens a dialog.
+void release_one_event()
+{
+    const event_ptr event = std::move(g_held_events.front());
+    g_held_events.pop_front();
+    if (event->type == GDK_EXPOSE) // painting has to be part of a frame
+        gdk_window_invalidate_region(event->expose.window, event->expose.region, true);
+    else
+        dispatch(event.get());
+}
+
+void on_event(GdkEvent* event, gpointer)
+{
+    const bool must_wait = g_event_holds > 0 || (!g_held_events.empty() && event->type != GDK_EXPOSE);
+    if (!must_wait || is_data_transfer(event->type))
+        return dispatch(event);
+    g_held_events.emplace_back(gdk_event_copy(event));
+    px_set_timeout(release_one_event, 0);
+}
+
+} // namespace
+
+void install_event_gate()
+{
+    gdk_event_handler_set(on_event, nullptr, nullptr);
+}
+
+event_hold::event_hold()
+{
+    g_event_holds++;
+}
+
+event_hold::~event_hold()
+{
+    g_event_holds--;
+}

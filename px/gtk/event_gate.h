@@ -1,0 +1,23 @@
+// The one place that every event of GDK passes on its way to GTK.
+#pragma once
+
+#include "px/gtk/run_loop.h"
+
+#include <gdk/gdk.h>
+
+// The key or mouse event that is being delivered, or null.
+extern const GdkEvent* g_current_event;
+
+void install_event_gate();
+
+// For a short wait for another program's data, in the middle of a command. While one lives, a nested loop runs no work
+// item and nothing is painted; keys, clicks and all other events wait, and are delivered afterwards, in order.
+class event_hold
+{
+public:
+    event_hold();
+    ~event_hold();
+
+private:
+    work_hold work;
+};

@@ -1,0 +1,70 @@
+#include "px/gtk/modal_dialog.h"
+
+#include "base/unicode.h"
+#include "px/gtk/application_state.h"
+#include "px/gtk/run_loop.h"
+
+namespace
+{
+struct awaited_answer
+{
+    nested_loop loop;
+    int response = GTK_RESPONSE_CANCEL;
+};
+
+void on_response(GtkDialog*, int response, awaited_answer* answer)
+{
+    answer->response = response == GTK_RESPONSE_DELETE_EVENT ? GTK_RESPONSE_CANCEL : response;
+    answer->loop.stop();
+}
+} // namespace
+
+modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DIALOG(widget))
+{
+    GtkWindow* window = GTK_WINDOW(dialog);
+    gtk_window_set_modal(window, true);
+    gtk_window_set_transient_for(window, parent);
+    gtk_window_set_position(window, parent ? GTK_WIN_POS_CENTER_ON_PARENT : GTK_WIN_POS_CENTER);
+    // Without a parent the task bar is the only way back to it.
+    gtk_window_set_skip_taskbar_hint(window, parent != nullptr);
+    // Closing only answers; the dialog is this object's to destroy.
+    g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
+}
+
+modal_dialog::~modal_dialog()
+{
+    gtk_widget_destroy(GTK_WIDGET(dialog));
+    // Off the screen now, since the caller may be busy for a while.
+    gdk_display_flush(gdk_display_get_default());
+}
+
+void modal_dialog::add_button(const char* label, int response)
+{
+    gtk_dialog_add_button(dialog, replace_invalid_utf8(label).c_str(), response);
+}
+
+void modal_dialog::add_default_button(const char* label, int response)
+{
+    add_button(label, response);
+    gtk_dialog_set_default_response(dialog, response);
+}
+
+int modal_dialog::run()
+{
+    awaited_answer answer;
+    const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
+    gtk_widget_show(GTK_WIDGET(dialog));
+    const bool answered = answer.loop.run();
+    g_signal_handler_disconnect(dialog, handler);
+    return answered ? answer.response : GTK_RESPONSE_CANCEL;
+}
+
+GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail)
+{
+    GtkWidget* box =
+        gtk_message_dialog_new(nullptr, {}, type, GTK_BUTTONS_NONE, "%s", replace_invalid_utf8(message).c_str());
+    if (!detail.empty())
+        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "%s", replace_invalid_utf8(detail).c_str());
+    gtk_window_set_title(GTK_WINDOW(box), g_app_name.c_str());
+    return box;
+}

@@ -1,0 +1,101 @@
+#include "px/gtk/window_canvas.h"
+
+#include "base/clock.h"
+#include "px/detail/texture_loader.h"
+#include "px/gtk/pango_render_context.h"
+#include "px/gtk/run_loop.h"
+#include "px/pixels.h"
+
+#include <sys/mman.h>
+
+bool g_record_screen = false;
+uint64_t g_last_time_draw_finished = 0;
+
+namespace
+{
+
+constexpr double frame_seconds = 1.0 / 60;
+
+rect to_rect(recti r)
+{
+    return { double(r.x1), double(r.y1), double(r.x2), double(r.y2) };
+}
+
+} // namespace
+
+void px_mark_rect_dirty(px_window_t* window, int x1, int y1, int x2, int y2)
+{
+    window->dirty_rects.push_back({ x1, y1, x2, y2 });
+    if (timestamp_to_seconds(int64_t(timestamp_now() - g_last_time_draw_finished)) > frame_seconds)
+        flush_dirty_rects(window);
+    else
+        request_pre_sleep();
+}
+
+void flush_dirty_rects(px_window_t* window)
+{
+    if (window->closed)
+        return;
+    for (const recti& dirty : window->dirty_rects)
+        if (const recti visible = g_record_screen ? view_bounds(window) : reach_of(window, dirty); !visible.empty())
+            window->canvas->invalidate(visible);
+    window->dirty_rects.clear();
+}
+
+int paint_scale(px_window_t* window)
+{
+    return std::min(gtk_widget_get_scale_factor(window->view), 2);
+}
+
+recti reach_of(px_window_t* window, recti area)
+{
+    const recti view = view_bounds(window), inside = intersect(area, view);
+    if (inside.empty() || gtk_widget_get_scale_factor(window->view) == paint_scale(window))
+        return inside;
+    return intersect({ inside.x1 - 1, inside.y1 - 1, inside.x2 + 1, inside.y2 + 1 }, view);
+}
+
+recti view_bounds(px_window_t* window)
+{
+    return { 0, 0, gtk_widget_get_allocated_width(window->view), gtk_widget_get_allocated_height(window->view) };
+}
+
+recti enclosing(recti a, recti b)
+{
+    if (a.empty() || b.empty())
+        return a.empty() ? b : a;
+    return encompass(encompass(a, { b.x1, b.y1 }), { b.x2, b.y2 });
+}
+
+// In huge pages, where the system has them: touching thousands of small ones costs more than painting the frame.
+pixel_memory allocate_pixels(size_t count)
+{
+    constexpr size_t huge_page = 2 << 20;
+    const size_t size = count * sizeof(uint32_t);
+    void* memory = nullptr;
+    if (posix_memalign(&memory, huge_page, size) != 0)
+        throw std::bad_alloc();
+    madvise(memory, size, MADV_HUGEPAGE);
+    return pixel_memory(static_cast<uint32_t*>(memory));
+}
+
+void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty)
+{
+    recti area;
+    std::vector<rect> rects;
+    for (const recti& r : dirty)
+    {
+        area = enclosing(area, r);
+        rects.push_back(to_rect(r));
+    }
+
+    // The buffer may hold another window's pixels, which must not show through where the handler paints nothing.
+    const int scale = paint_scale(window);
+    const uint32_t blank = window->has(px_window_transparent) ? 0 : 0xFF000000;
+    color_fill(buffer.pixels, buffer.stride, area.x1 * scale, area.y1 * scale, blank, area.width() * scale,
+               area.height() * scale);
+
+    const cairo_surface_ptr surface = surface_over(buffer, CAIRO_FORMAT_ARGB32);
+    pango_render_context context(g_texture_loader, surface.get(), to_rect(area), scale);
+    guarded([&] { window->handler->paint(&context, to_rect(area), rects.data(), int(rects.size())); });
+}

@@ -1,0 +1,42 @@
+// The two ways in which what a handler paints reaches the screen.
+#pragma once
+
+#include "px/gtk/native_window.h"
+#include "px/render_context.h"
+
+#include <cstdlib>
+#include <span>
+
+class window_canvas
+{
+public:
+    virtual ~window_canvas() = default;
+
+    // Has the area painted with GTK's next frame.
+    virtual void invalidate(recti area) = 0;
+};
+
+// Paints into a buffer that all such windows share, and copies the dirty rectangles to the screen.
+std::unique_ptr<window_canvas> make_cairo_canvas(px_window_t* window);
+// Keeps the picture in a texture, and sends it only what has changed. Null when there is no OpenGL.
+std::unique_ptr<window_canvas> make_opengl_canvas(px_window_t* window);
+
+// When the last frame of a cairo canvas was finished. Until the next one is due, requests for repaints are collected.
+extern uint64_t g_last_time_draw_finished;
+void flush_dirty_rects(px_window_t* window);
+
+// For the canvases.
+
+// Pixels per point of what is painted. Themes have images for 1 and 2 only, so a denser screen gets an enlargement.
+int paint_scale(px_window_t* window);
+// The part of the view that goes with an area: an enlargement blends each pixel with its neighbours.
+recti reach_of(px_window_t* window, recti area);
+// The whole view, in points.
+recti view_bounds(px_window_t* window);
+// The smallest rectangle around both, where an empty one counts for nothing.
+recti enclosing(recti a, recti b);
+// Uninitialised memory for the pixels of a whole view.
+using pixel_memory = c_ptr<uint32_t, std::free>;
+pixel_memory allocate_pixels(size_t count);
+// Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale.
+void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty);

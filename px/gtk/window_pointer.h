@@ -1,0 +1,52 @@
+#pragma once
+
+#include "px/detail/mouse_velocity.h"
+#include "px/gtk/native_window.h"
+
+#include <optional>
+
+// Turns what the mouse and the touchpad do over a window's view into events.
+class window_pointer
+{
+public:
+    explicit window_pointer(px_window_t* window);
+
+    // Where the last button or motion event was.
+    point position() const { return last_mouse; }
+
+    void focus_changed();
+    // Whether the press that is being delivered is the one that gave the window the focus.
+    bool in_focusing_press() const { return focusing_press; }
+
+private:
+    struct click
+    {
+        unsigned button = 0;
+        uint32_t time = 0;
+        point position;
+        int count = 0;
+    };
+
+    bool on_button(const GdkEventButton& event);
+    bool on_motion(const GdkEventMotion& event);
+    bool on_scroll(const GdkEventScroll& event);
+    bool on_leave(const GdkEventCrossing& event);
+    void cancel_drag();
+
+    bool is_inside(double x, double y) const;
+    uint32_t held_buttons(unsigned state) const;
+    px_button_action_t count_click(const GdkEventButton& event);
+
+    px_window_t* const window;
+
+    point last_mouse;
+    std::optional<uint32_t> last_mouse_move_timestamp; // the X server's, in milliseconds, as are the others
+    mouse_velocity velocity;
+
+    click last_click;
+    uint32_t held_side_buttons = 0; // the state of an event tells only of the first three
+    bool in_scroll_gesture = false;
+
+    std::optional<uint32_t> focus_time; // until the first press after it
+    bool focusing_press = false;
+};

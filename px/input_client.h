@@ -1,0 +1,40 @@
+#pragma once
+
+#include "px/geometry.h"
+
+#include <cstdint>
+#include <string>
+
+// Character positions in a text. A negative begin means no range.
+struct px_range_t
+{
+    int64_t begin = -1;
+    int64_t end = -1;
+
+    bool operator==(const px_range_t&) const = default;
+};
+
+// The focused text, as an input method sees it. What is still being composed is "marked": it stands in the text until
+// the input method commits, and the result then arrives as character events. Texts are UTF-8, places are in the
+// window's coordinates.
+class px_input_client
+{
+public:
+    virtual ~px_input_client() = default;
+
+    virtual bool has_marked_range() = 0;
+    virtual px_range_t marked_range() = 0;
+    // Takes the place of the marked text, or of the selection when there is none; `selected` counts from the start of
+    // the new text. The empty text ends the composition.
+    virtual void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) = 0;
+    // Deletes the marked text.
+    virtual void clear_marked_text() = 0;
+
+    virtual px_range_t selected_range() = 0;
+    // The range may reach beyond the end of the text.
+    virtual std::string get_substring(px_range_t range) = 0;
+    virtual void insert_text(const char* text, px_range_t replaced) = 0;
+
+    virtual int64_t character_index_for_point(point position) = 0;
+    virtual rect bounds_for_range(px_range_t range) = 0;
+};

@@ -1,0 +1,263 @@
+#include "base/unicode.h"
+#include "px/gtk/event_gate.h"
+#include "px/gtk/native_window.h"
+#include "px/input_client.h"
+#include "tests/px/desktop/recording_window.h"
+#include "tests/support/fresh_process.h"
+#include "tests/support/log_capture.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace
+{
+
+using lines = std::vector<std::string>;
+
+// The hardware codes of keys, for those that xdotool would otherwise find in whatever layout suits it.
+const std::string key_a = "38", key_c = "54", key_e = "26", key_equals = "21", key_keypad1 = "87", key_altgr = "108",
+                  key_num_lock = "77", key_caps_lock = "66", key_control = "37";
+
+// A text with one selection, which takes characters as an editor does.
+class plain_text final : public px_input_client
+{
+public:
+    std::string str() const { return convert_wstring_to_utf8(text.data(), text.size()); }
+    void type(wchar_t c) { replace(selection, { c }); }
+
+    bool has_marked_range() override { return marked.begin >= 0; }
+    px_range_t marked_range() override { return marked; }
+    void insert_marked_text(const char* utf8, px_range_t selected, px_range_t) override
+    {
+        const int64_t start = (has_marked_range() ? marked : selection).begin;
+        replace(has_marked_range() ? marked : selection, wide(utf8));
+        marked = *utf8 ? px_range_t{ start, selection.end } : px_range_t{};
+        selection = { start + selected.begin, start + selected.end };
+        markings++;
+    }
+    void clear_marked_text() override
+    {
+        if (has_marked_range())
+            replace(std::exchange(marked, {}), {});
+    }
+
+    px_range_t selected_range() override { return selection; }
+    std::string get_substring(px_range_t range) override
+    {
+        const std::wstring part = text.substr(range.begin, range.end - range.begin);
+        return convert_wstring_to_utf8(part.data(), part.size());
+    }
+    void insert_text(const char* utf8, px_range_t range) override { replace(range, wide(utf8)); }
+
+    int64_t character_index_for_point(point) override { return 0; }
+    rect bounds_for_range(px_range_t) override { return {}; }
+
+    std::wstring text;
+    px_range_t selection{ 0, 0 }, marked;
+    int markings = 0;
+
+private:
+    static std::wstring wide(std::string_view utf8) { return convert_utf8_to_wstring(utf8.data(), utf8.size()); }
+    void replace(px_range_t range, const std::wstring& by)
+    {
+        text.replace(range.begin, range.end - range.begin, by);
+        selection.begin = selection.end = range.begin + int64_t(by.size());
+    }
+};
+
+class Keyboard : public desktop_test
+{
+protected:
+    void SetUp() override
+    {
+        ASSERT_NO_FATAL_FAILURE(desktop_test::SetUp());
+        window.emplace();
+        window->input_client = &text;
+        window->on_event = [this](const px_event_t& event) {
+            if (event.type == px_event_type::character)
+                text.type(wchar_t(event.character.code_point));
+            return event.type != px_event_type::key || event.key.key == bound_key;
+        };
+        window->show();
+    }
+
+    void TearDown() override
+    {
+        use_input_method(nullptr);
+        desktop_test::TearDown();
+        use_layout("us");
+    }
+
+    static void use_layout(const std::string& layout)
+    {
+        run_command("setxkbmap -option '' " + layout);
+        settle();
+    }
+    static void use_input_method(const char* id)
+    {
+        g_object_set(gtk_settings_get_default(), "gtk-im-module", id, nullptr);
+    }
+
+    // Vietnamese as it is written in ASCII: a letter waits for the marks that may follow it. Once this input method has
+    // been loaded, GTK applies its sequences to all others too.
+    static void typing_vietnamese(const std::function<void()>& body)
+    {
+        in_fresh_process([&] {
+            use_input_method("viqr");
+            body();
+        });
+    }
+
+    // What the presses of the keys bring about.
+    lines press(const std::string& keys)
+    {
+        window->forget();
+        xdotool("key " + keys);
+        return presses();
+    }
+    lines presses() const
+    {
+        lines log = window->log;
+        std::erase_if(log,
+                      [](const std::string& line) { return line.starts_with("up ") || line.starts_with("modif"); });
+        return log;
+    }
+
+    plain_text text;
+    uint32_t bound_key = ~0u;
+    std::optional<recording_window> window;
+};
+
+} // namespace
+
+TEST_F(Keyboard, KeysBecomeCodesCharactersAndEditingCommands)
+{
+    const struct
+    {
+        std::string keys;
+        lines expected;
+    } cases[] = {
+        { "a", { "down a", "character a" } },
+        { "shift+a", { "down shift+a", "character A" } },
+        { "shift+1", { "down shift+1", "character !" } },
+        { "space", { "down space", "character  " } },
+        { "alt+e", { "down alt+e" } },
+        { "ctrl+super+slash", { "down ctrl+super+/" } },
+        { "F12", { "down f12" } },
+        { "shift+Tab", { "down shift+tab" } },
+        { "Menu XF86Back", { "down context_menu", "down browser_back" } },
+        { "KP_Add", { "down keypad_plus", "character +" } },
+        { key_num_lock + ' ' + key_keypad1 + ' ' + key_num_lock, { "down keypad1", "character 1" } },
+        { key_caps_lock + ' ' + key_a + ' ' + key_caps_lock, { "down a", "character A" } },
+        { key_keypad1, { "down end", R"(command move_to {"to": "eol"})" } },
+        { "Tab", { "down tab", R"(command insert {"characters": "\t"})" } },
+        { "shift+KP_Enter", { "down shift+keypad_enter", R"(command insert {"characters": "\n"})" } },
+        { "ctrl+shift+Right",
+          { "down shift+ctrl+right", R"(command move {"by": "wordends", "forward": true, "extend":true})" } },
+        { "Next", { "down pagedown", R"(command move {"by": "pages", "forward": true})" } },
+        { "Delete", { "down delete", "command right_delete" } },
+        { "ctrl+z ctrl+shift+z", { "down ctrl+z", "command undo", "down shift+ctrl+z", "command redo_or_repeat" } },
+        { "alt+Left ctrl+shift+a", { "down alt+left", "down shift+ctrl+a" } },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(press(c.keys), c.expected) << c.keys;
+}
+
+TEST_F(Keyboard, ModifiersAloneTellTheStateFromThenOn)
+{
+    xdotool("keydown 50 keydown " + key_control + " key F1 keyup 50 keyup " + key_control);
+    EXPECT_THAT(window->log, ElementsAre("modifiers shift+", "modifiers shift+ctrl+", "down shift+ctrl+f1",
+                                         "up shift+ctrl+f1", "modifiers ctrl+", "modifiers "));
+}
+
+TEST_F(Keyboard, AKeyThatIsUsedNeitherTypesNorEdits)
+{
+    bound_key = 'a';
+    EXPECT_THAT(press("a ctrl+a"), ElementsAre("down a", "down ctrl+a"));
+}
+
+TEST_F(Keyboard, AltGrOnlyChoosesCharacters)
+{
+    use_layout("de");
+    EXPECT_THAT(press(key_altgr + '+' + key_e), ElementsAre("down e", "character €"));
+}
+
+TEST_F(Keyboard, ShortcutsStayLatinWhileAnotherScriptIsTyped)
+{
+    use_layout("ru,us");
+    EXPECT_THAT(press(key_c), ElementsAre("down с", "character с"));
+    EXPECT_THAT(press(key_control + '+' + key_c), ElementsAre("down ctrl+c", "command copy"));
+}
+
+TEST_F(Keyboard, ADeadKeyComposesOneCharacterPastTheBindingsAndMarksNothing)
+{
+    use_layout("de");
+    bound_key = 'e';
+    EXPECT_THAT(press(key_equals + ' ' + key_e), ElementsAre("down unknown", "character é"));
+    EXPECT_EQ(text.str(), "é");
+    EXPECT_EQ(text.markings, 0);
+}
+
+TEST_F(Keyboard, AnInputMethodMarksTextAndThenCommitsIt)
+{
+    typing_vietnamese([&] {
+        text.text = L"xx";
+        text.selection = { 1, 1 };
+
+        press("e asciicircum");
+        EXPECT_EQ(text.str(), "xêx");
+        EXPECT_EQ(text.marked, (px_range_t{ 1, 2 }));
+
+        bound_key = '\'';
+        EXPECT_THAT(press("apostrophe"), ElementsAre("character ế"));
+        EXPECT_EQ(text.str(), "xếx");
+        EXPECT_FALSE(text.has_marked_range());
+    });
+}
+
+TEST_F(Keyboard, LosingTheFocusEndsAComposition)
+{
+    typing_vietnamese([&] {
+        press("e asciicircum");
+        ASSERT_TRUE(text.has_marked_range());
+
+        recording_window other;
+        other.show();
+        EXPECT_FALSE(text.has_marked_range());
+        EXPECT_EQ(text.str(), "");
+    });
+}
+
+TEST_F(Keyboard, ComposingWithoutAClientIsLoggedAndStillTypes)
+{
+    typing_vietnamese([&] {
+        log_capture log;
+        window->input_client = nullptr;
+        EXPECT_THAT(press("e asciicircum apostrophe"), Contains("character ế"));
+        EXPECT_THAT(log.text(), HasSubstr("no input client"));
+    });
+}
+
+// Thai puts a vowel before a tone mark, whichever is typed first.
+TEST_F(Keyboard, AnInputMethodReadsAndChangesTheTextBeforeTheCaret)
+{
+    use_layout("th");
+    use_input_method("thai");
+    text.text = L"ก่ ";
+    text.selection = { 2, 2 };
+    press("56");
+    EXPECT_EQ(text.str(), "กิ่ ");
+}
+
+TEST_F(Keyboard, KeysWaitOutAHoldAndKeepTheirOrder)
+{
+    {
+        event_hold hold;
+        xdotool("type abc");
+        EXPECT_THAT(window->log, IsEmpty());
+    }
+    xdotool("type def");
+    EXPECT_EQ(text.str(), "abcdef");
+}

@@ -1,0 +1,399 @@
+#include "px/menu.h"
+
+#include "base/string_buffer.h"
+#include "px/gtk/menu_bar.h"
+#include "px/main_queue.h"
+#include "tests/px/desktop/recording_window.h"
+
+#include <map>
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+using lines = std::vector<std::string>;
+using widget_list = c_ptr<GList, g_list_free>;
+
+constexpr uint32_t control = px_modifier_control;
+const menu_item_t separator{ "-" };
+
+menu_item_t submenu(const char* caption, const char* mnemonic, std::vector<menu_item_t> items)
+{
+    return { .caption = caption, .mnemonic = mnemonic, .children = std::move(items) };
+}
+
+menu_item_t root(std::vector<menu_item_t> items)
+{
+    return submenu("", nullptr, std::move(items));
+}
+
+std::vector<GtkWidget*> children(GtkWidget* container)
+{
+    std::vector<GtkWidget*> found;
+    const widget_list list(gtk_container_get_children(GTK_CONTAINER(container)));
+    for (GList* entry = list.get(); entry; entry = entry->next)
+        found.push_back(GTK_WIDGET(entry->data));
+    return found;
+}
+
+// The innermost menu on the screen, or null.
+GtkWidget* open_menu()
+{
+    GtkWidget* found = nullptr;
+    const widget_list windows(gtk_window_list_toplevels());
+    for (GList* entry = windows.get(); entry; entry = entry->next)
+    {
+        GtkWidget* menu = gtk_bin_get_child(GTK_BIN(entry->data));
+        if (GTK_IS_MENU(menu) && gtk_widget_get_mapped(menu) &&
+            (!found || gtk_menu_shell_get_parent_shell(GTK_MENU_SHELL(menu)) == found))
+            found = menu;
+    }
+    return found;
+}
+
+// The texts of all labels, with " | " before the keys.
+std::string text_of(GtkWidget* widget)
+{
+    std::string text = GTK_IS_LABEL(widget) ? gtk_label_get_text(GTK_LABEL(widget)) : "";
+    if (GTK_IS_CONTAINER(widget))
+        for (GtkWidget* child : children(widget))
+            text += (text.empty() ? "" : " | ") + text_of(child);
+
+    guint key = 0;
+    GdkModifierType modifiers{};
+    if (GTK_IS_ACCEL_LABEL(widget))
+        gtk_accel_label_get_accel(GTK_ACCEL_LABEL(widget), &key, &modifiers);
+    return key ? text + " | " + c_ptr<char, g_free>(gtk_accelerator_get_label(key, modifiers)).get() : text;
+}
+
+// Such as "-", "[x] Wrap", "Recent >" and "(Save | Ctrl+S)", which is disabled.
+std::string line_of(GtkWidget* item)
+{
+    std::string line = GTK_IS_SEPARATOR_MENU_ITEM(item) ? "-" : text_of(item);
+    if (GTK_IS_CHECK_MENU_ITEM(item))
+        line = (gtk_check_menu_item_get_active(GTK_CHECK_MENU_ITEM(item)) ? "[x] " : "[ ] ") + line;
+    if (gtk_menu_item_get_submenu(GTK_MENU_ITEM(item)))
+        line += " >";
+    return gtk_widget_get_sensitive(item) || line == "-" ? line : '(' + line + ')';
+}
+
+lines lines_of(GtkWidget* menu)
+{
+    lines found;
+    for (GtkWidget* item : children(menu))
+        found.push_back(line_of(item));
+    return found;
+}
+
+testing::AssertionResult menu_shows(const lines& expected)
+{
+    if (run_until([&] { return open_menu() && lines_of(open_menu()) == expected; }, 10s))
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << (open_menu() ? testing::PrintToString(lines_of(open_menu())) : "no menu");
+}
+
+point screen_corner(GtkWidget* widget)
+{
+    int x = 0, y = 0, left = 0, top = 0;
+    GtkWidget* toplevel = gtk_widget_get_toplevel(widget);
+    gtk_widget_translate_coordinates(widget, toplevel, 0, 0, &x, &y);
+    gdk_window_get_origin(gtk_widget_get_window(toplevel), &left, &top);
+    return { double(left + x), double(top + y) };
+}
+
+void click_item(GtkWidget* menu, int index)
+{
+    const point at = screen_corner(children(menu).at(index));
+    const auto move = [&](int dx) {
+        return " mousemove " + std::to_string(int(at.x) + dx) + ' ' + std::to_string(int(at.y) + 10);
+    };
+    xdotool(move(12) + move(15) + " click 1");
+}
+
+class Menu : public desktop_test, protected px_menu_delegate
+{
+protected:
+    void SetUp() override
+    {
+        desktop_test::SetUp();
+        px_set_menu_delegate(this);
+        px_set_menu(
+            root({ submenu("File", "f", file_items), submenu("Help", "H", { { "About", "show_about_window" } }) }),
+            nullptr);
+        window.emplace(point{ 560, 400 });
+        window->show();
+    }
+
+    void TearDown() override
+    {
+        window.reset();
+        desktop_test::TearDown();
+    }
+
+    void update(const char* command, px_window_t* asking, menu_state_t* state, string_buffer* caption) override
+    {
+        EXPECT_EQ(asking, window->get());
+        updated.push_back(command);
+        const char* given = state->caption;
+        if (states.contains(command))
+            *state = states[command];
+        if (*given == '\0')
+            caption->append(std::string("Do ") + command);
+        state->caption = *given ? given : caption->c_str();
+    }
+
+    void run(const char* command, px_window_t* asking) override
+    {
+        EXPECT_EQ(asking, window->get());
+        EXPECT_EQ(open_menu(), nullptr);
+        ran.push_back(command);
+        if (command == std::string_view("exit"))
+            px_destroy_window(asking);
+    }
+
+    GtkWidget* bar() const { return children(GTK_WIDGET(window->get()->column)).front(); }
+    bool bar_comes_to(bool shown) const
+    {
+        return run_until([&] { return gtk_widget_get_mapped(bar()) == shown; }, 10s);
+    }
+
+    // Returns when the menu has closed.
+    void pop_up(std::vector<menu_item_t> items, std::function<void()> user)
+    {
+        px_set_timeout(std::move(user), 0);
+        px_show_popup_menu(*window, { 100, 80 }, root(std::move(items)), std::make_unique<memory_arena>(64));
+    }
+
+    void take_picture(const std::string& name) const
+    {
+        if (!getenv("CORVANE_SCREENSHOTS"))
+            return;
+        run_for(500ms);
+        const rect r = window->frame();
+        screen_picture({ int(r.x1) - 10, int(r.y1) - 60, int(r.x2) + 10, int(r.y2) + 10 }).save(name);
+    }
+
+    const std::vector<menu_item_t> file_items = {
+        { "New", "new_file", "n" },
+        submenu("Recent", "r", { { "a_b.txt", R"(open {"index": 0})", "b" } }),
+        { "Exit", "exit", "x" },
+    };
+    const lines file_lines = { "New", "Recent >", "Exit" };
+
+    std::optional<recording_window> window;
+    std::map<std::string, menu_state_t> states;
+    lines updated, ran;
+};
+
+} // namespace
+
+TEST_F(Menu, RunsWhatIsChosenWithTheMouse)
+{
+    EXPECT_THAT(lines_of(bar()), ElementsAre("File >", "Help >"));
+    EXPECT_THAT(updated, IsEmpty());
+    click_item(bar(), 0);
+    ASSERT_TRUE(menu_shows(file_lines));
+    EXPECT_THAT(updated, ElementsAre("new_file", "exit"));
+    click_item(open_menu(), 1);
+    ASSERT_TRUE(menu_shows({ "a_b.txt" }));
+    take_picture("menu-nested");
+    click_item(open_menu(), 0);
+    EXPECT_THAT(ran, ElementsAre(R"(open {"index": 0})"));
+    EXPECT_THAT(window->events_of(px_event_type::mouse_button), IsEmpty());
+    EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
+}
+
+TEST_F(Menu, TakesOnlyTheKeysThatTheWindowLeaves)
+{
+    states["new_file"].keys = { { 'n', control } };
+    xdotool("key alt+f");
+    ASSERT_TRUE(menu_shows({ "New | Ctrl+N", "Recent >", "Exit" }));
+    window->forget();
+    xdotool("key r b");
+    EXPECT_THAT(window->events_of(px_event_type::character), IsEmpty());
+    xdotool("key F10");
+    xdotool("key Right");
+    ASSERT_TRUE(menu_shows({ "About" }));
+    xdotool("key Down Return ctrl+n");
+    EXPECT_THAT(ran, ElementsAre(R"(open {"index": 0})", "show_about_window"));
+
+    window->on_event = [](const px_event_t&) { return true; };
+    xdotool("key alt+f F10");
+    EXPECT_EQ(open_menu(), nullptr);
+}
+
+TEST_F(Menu, AsksForTheStateOfItsItemsEveryTimeItOpens)
+{
+    px_set_menu(root({ submenu("Edit", "e",
+                               {
+                                   separator,
+                                   { "Undo", "undo" },
+                                   { "Copy", "copy", "C" },
+                                   separator,
+                                   { "Secret", "secret" },
+                                   { "Nothing" },
+                                   separator,
+                                   { "", "save" },
+                                   { "Upper Case", "upper" },
+                                   { "Go", "go" },
+                                   { .caption = "Word Wrap", .command = "wrap", .checkbox = true },
+                                   { "Not \377 UTF-8 <b>", "odd" },
+                                   separator,
+                                   { "Secret", "secret" },
+                               }) }),
+                nullptr);
+    states = {
+        { "undo", { .enabled = false, .visible = false } },
+        { "copy", { .keys = { { px_key_insert, control } } } },
+        { "secret", { .visible = false } },
+        { "save", { .enabled = false, .keys = { { px_key_f1 + 4, px_modifier_shift | px_modifier_super } } } },
+        { "upper", { .keys = { { 'k', control }, { 'u', control } } } },
+        { "go", { .checked = true, .keys = { { .character = 'g' } } } },
+        { "wrap", { .checked = true } },
+    };
+    xdotool("key alt+e");
+    EXPECT_TRUE(menu_shows({ "Undo | Ctrl+Z", "Copy | Ctrl+Insert", "-", "(Do save | Shift+Super+F5)",
+                             "Upper Case | ⌃K, ⌃U", "[x] Go | g", "[x] Word Wrap", "Not \uFFFD UTF-8 <b>" }));
+    take_picture("menu-states");
+
+    states.clear();
+    xdotool("key Escape alt+e");
+    EXPECT_TRUE(menu_shows({ "Undo | Ctrl+Z", "Copy | Ctrl+C", "-", "Secret", "-", "Do save", "Upper Case", "Go",
+                             "[ ] Word Wrap", "Not \uFFFD UTF-8 <b>", "-", "Secret" }));
+    EXPECT_THAT(ran, IsEmpty());
+}
+
+TEST_F(Menu, WithoutADelegateIsShownAsGiven)
+{
+    px_set_menu_delegate(nullptr);
+    pop_up({ { "Nothing" }, { "Undo", "undo" } }, [] {
+        EXPECT_TRUE(menu_shows({ "Nothing", "Undo" }));
+        xdotool("key Up Return");
+    });
+    EXPECT_THAT(ran, IsEmpty());
+}
+
+TEST_F(Menu, ANewTreeWaitsForAnOpenMenuAndReachesOnlyEditorWindows)
+{
+    xdotool("key alt+f");
+    ASSERT_TRUE(menu_shows(file_lines));
+    auto arena = std::make_unique<memory_arena>(64);
+    const menu_item_t tools = root({ submenu(dupcstr("Tools", arena.get()), "t", { { "Build", "build" } }) });
+    px_set_menu(tools, std::move(arena));
+    xdotool("key n");
+    EXPECT_THAT(ran, ElementsAre("new_file"));
+    EXPECT_THAT(lines_of(bar()), ElementsAre("Tools >"));
+
+    for (uint32_t flags : { 0u, px_window_secondary, px_window_modal, px_window_popup })
+        EXPECT_EQ(recording_window({ 200, 100 }, flags).get()->menu_bar->height() > 0, flags == 0) << flags;
+}
+
+TEST_F(Menu, AHiddenBarComesOutForATapOnAlt)
+{
+    px_set_auto_hide_menu(*window, true);
+    EXPECT_TRUE(px_get_auto_hide_menu(*window));
+    ASSERT_TRUE(bar_comes_to(false));
+
+    for (const std::string& no_tap : lines{ "key alt+Left", "key alt+q", "key ctrl+Alt_L",
+                                            window->move_to(50, 50) + "keydown alt click 1 keyup alt" })
+    {
+        xdotool(no_tap);
+        EXPECT_FALSE(gtk_widget_get_visible(bar())) << no_tap;
+    }
+    for (const char* dismissal : { "key alt", "key a", "click 1" })
+    {
+        xdotool("key alt");
+        EXPECT_TRUE(bar_comes_to(true));
+        xdotool(dismissal);
+        EXPECT_TRUE(bar_comes_to(false)) << dismissal;
+    }
+    px_set_auto_hide_menu(*window, false);
+    EXPECT_TRUE(bar_comes_to(true));
+}
+
+TEST_F(Menu, AHiddenBarOpensItsMenusAndHidesAgain)
+{
+    px_set_auto_hide_menu(*window, true);
+    for (const char* keys : { "key alt+f", "key F10", "key alt alt+f" })
+    {
+        ASSERT_TRUE(bar_comes_to(false)) << keys;
+        xdotool(keys);
+        ASSERT_TRUE(menu_shows(file_lines)) << keys;
+        EXPECT_TRUE(run_until([&] { return screen_corner(open_menu()).y == window->frame().y1; }, 10s)) << keys;
+        take_picture("menu-revealed");
+        click_item(open_menu(), 0);
+    }
+    EXPECT_TRUE(bar_comes_to(false));
+    EXPECT_EQ(ran.size(), 3u);
+}
+
+TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
+{
+    window->on_event = [&](const px_event_t& event) {
+        if (event.mouse_button.button != px_button_t::right)
+            return false;
+        pop_up(file_items, [&] {
+            ASSERT_TRUE(menu_shows(file_lines));
+            const point offset = screen_corner(open_menu()) - point{ window->frame().x1, window->frame().y1 };
+            EXPECT_NEAR(offset.x, 100, 2);
+            EXPECT_NEAR(offset.y, 80, 2);
+            take_picture("menu-pop-up");
+            click_item(open_menu(), 0);
+        });
+        EXPECT_THAT(ran, ElementsAre("new_file"));
+        return true;
+    };
+    xdotool(window->move_to(100, 80) + "click 3");
+    EXPECT_EQ(ran.size(), 1u);
+
+    pop_up(file_items, [] { xdotool("key Escape"); });
+    pop_up(file_items, [&] { xdotool(window->move_to(20, 20) + "click 1"); });
+    pop_up(file_items, [] { xdotool("key r b"); });
+    EXPECT_THAT(ran, ElementsAre("new_file", R"(open {"index": 0})"));
+    EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
+}
+
+TEST_F(Menu, TheWindowHearsOfAFocusThatLeftWhileAMenuWasOpen)
+{
+    recording_window other;
+    pop_up(file_items, [&] {
+        settle();
+        px_show_window(other);
+        EXPECT_TRUE(run_until([&] { return run_command("xdotool getwindowfocus") == other.id(); }));
+        xdotool("key Escape");
+    });
+    EXPECT_TRUE(window->wait_for(px_event_type::focus_lost));
+}
+
+TEST_F(Menu, ItsWindowMayCloseAtAnyMoment)
+{
+    const auto close_under_menu = [&] {
+        EXPECT_TRUE(menu_shows(file_lines));
+        px_destroy_window(*window);
+    };
+    const std::function<void()> ways[] = {
+        [] { xdotool("key alt+f x"); },
+        [&] { pop_up(file_items, [] { xdotool("key x"); }); },
+        [&] { pop_up(file_items, close_under_menu); },
+        [&] {
+            xdotool("key alt+f");
+            close_under_menu();
+        },
+    };
+    for (const auto& close : ways)
+    {
+        close();
+        EXPECT_EQ(window->get(), nullptr);
+        EXPECT_EQ(open_menu(), nullptr);
+
+        window.emplace();
+        window->show();
+        xdotool(window->move_to(10, 10) + "click 1 key a");
+        EXPECT_TRUE(window->wait_for(px_event_type::mouse_button));
+        EXPECT_TRUE(window->wait_for(px_event_type::character));
+    }
+    EXPECT_THAT(ran, ElementsAre("exit", "exit"));
+}
