@@ -1,0 +1,19 @@
+// Appends the text of a value to a buffer. Doubles keep 12 digits; one that is not finite has no text and becomes null.
+#pragma once
+
+#include "base/string_buffer.h"
+#include "ui/settings/value.h"
+
+// On one line, for command strings.
+void write_value(const value& v, string_buffer* out);
+
+// One item a line, indented by tabs, for files that people read. The first ends with a line feed.
+void write_pretty_value(const value& v, string_buffer* out);
+void write_pretty_value_indented(const value& v, string_buffer* out, int depth);
+
+// A string literal. Only line feeds, quotes and backslashes are escaped.
+void write_string(const_substring text, string_buffer* out);
+
+// Text as from printf, cut to 511 bytes. The second adds ".0" to what would otherwise be read back as an integer.
+[[gnu::format(printf, 2, 3)]] void formatted_append(string_buffer* out, const char* format, ...);
+[[gnu::format(printf, 2, 3)]] void formatted_decimal_append(string_buffer* out, const char* format, ...);
