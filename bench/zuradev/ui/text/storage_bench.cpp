@@ -1,0 +1,235 @@
+// The text storage on large documents: loading, memory, edits and search.
+#include "base/process_locale.h"
+#include "bench/support/sample_text.h"
+#include "tests/support/grammar_fixture.h"
+#include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/token/token_storage.h"
+#include "zuradev/ui/text/util/boost_regex.h"
+
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+namespace
+{
+
+constexpr size_t megabyte = 1'000'000;
+constexpr size_t readerPiece = 256 * 1024;
+
+size_t heapBytes()
+{
+    struct mallinfo2 heap = mallinfo2();
+    return heap.uordblks + heap.hblkhd;
+}
+
+// A text and its grammar, both made at their first use.
+class Sample
+{
+public:
+    Sample(std::string (*make)(), std::wstring grammar) : make(make), grammar(std::move(grammar)) {}
+
+    const std::wstring& text()
+    {
+        if (text_.empty())
+            text_ = fromUtf8(make());
+        return text_;
+    }
+
+    // Appends piece by piece, as a file is read.
+    std::unique_ptr<TokenStorage> load()
+    {
+        static const grammar_fixture grammars = [] {
+            init_process_locale();
+            return grammar_fixture({ "C++" });
+        }();
+        if (!StylerManager::alive())
+            StylerManager::startup();
+
+        auto storage = std::make_unique<TokenStorage>();
+        storage->syntax(grammar);
+        for (size_t at = 0; at < text().size(); at += readerPiece)
+            storage->insertCharacters(storage->size(), std::wstring_view(text_).substr(at, readerPiece));
+        return storage;
+    }
+
+    // For those who leave the text as they found it.
+    TokenStorage& shared()
+    {
+        if (!shared_)
+            shared_ = load();
+        return *shared_;
+    }
+
+private:
+    std::string (*make)();
+    std::wstring grammar;
+    std::wstring text_;
+    std::unique_ptr<TokenStorage> shared_;
+};
+
+std::string oneLine()
+{
+    std::string text = sample_english(100 * megabyte);
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+Sample plain([] { return sample_english(100 * megabyte); }, L"");
+Sample cpp([] { return sample_cpp(20 * megabyte); }, L"Packages/C++/C++.tmLanguage");
+Sample longLine(oneLine, L"");
+
+// Destroys the storage, and notes how much memory that frees.
+void reportMemory(benchmark::State& state, std::unique_ptr<TokenStorage> storage)
+{
+    double characters = double(storage->size());
+    state.counters["of_which_distinct_tokens"] = double(storage->tokenTable().allocatedBytes()) / characters;
+    size_t before = heapBytes();
+    storage.reset();
+    state.counters["bytes_per_character"] = double(before - heapBytes()) / characters;
+}
+
+void reportEdits(benchmark::State& state, size_t editsPerIteration)
+{
+    state.counters["per_edit"] = { double(editsPerIteration),
+                                   benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert };
+}
+
+void load(benchmark::State& state, Sample* sample)
+{
+    sample->shared(); // compiles the grammar
+    std::unique_ptr<TokenStorage> storage;
+    for (auto _ : state)
+        storage = sample->load();
+    state.SetBytesProcessed(state.iterations() * storage->size());
+    reportMemory(state, std::move(storage));
+}
+
+// A character and its backspace, at a percentage of the text.
+void type(benchmark::State& state, Sample* sample)
+{
+    TokenStorage& storage = sample->shared();
+    int64_t position = storage.size() * state.range(0) / 100;
+    for (auto _ : state)
+    {
+        storage.insertCharacters(position, L"x");
+        storage.eraseCharacters({ position, position + 1 });
+    }
+    reportEdits(state, 2);
+}
+
+void typeAt10000Places(benchmark::State& state, Sample* sample)
+{
+    constexpr int64_t places = 10'000;
+    TokenStorage& storage = sample->shared();
+    int64_t distance = storage.size() / places;
+    for (auto _ : state)
+    {
+        for (int64_t place = places; place-- > 0;)
+            storage.insertCharacters(place * distance, L"x");
+        state.PauseTiming();
+        for (int64_t place = 0; place < places; ++place)
+            storage.eraseCharacters({ place * distance, place * distance + 1 });
+        state.ResumeTiming();
+    }
+    reportEdits(state, places);
+}
+
+void edit20000Lines(benchmark::State& state, Sample* sample)
+{
+    constexpr int lines = 20'000;
+    auto storage = sample->load();
+    int distance = int(storage->countNewlines() / lines);
+    for (auto _ : state)
+        for (int line = 0; line < lines; ++line)
+            storage->insertCharacters(storage->extractTextPoint(line * distance, 0), L"edited ");
+    reportEdits(state, lines);
+    reportMemory(state, std::move(storage));
+}
+
+// Finds them all, then replaces from the last to the first.
+void replaceAMillion(benchmark::State& state, Sample* sample, const wchar_t* pattern)
+{
+    constexpr size_t wanted = 1'000'000;
+    auto storage = sample->load();
+    for (auto _ : state)
+    {
+        SelectionSet matches;
+        storage->findAll(pattern, LITERAL, matches);
+        if (matches.size() < wanted)
+            return state.SkipWithError("too few matches");
+        for (size_t i = wanted; i-- > 0;)
+        {
+            storage->eraseCharacters(matches[i]);
+            storage->insertCharacters(matches[i].a, L"other");
+        }
+    }
+    reportEdits(state, 2 * wanted);
+    reportMemory(state, std::move(storage));
+}
+
+// Runs the same search in the storage and, with Boost alone, in a string.
+void search(benchmark::State& state, Sample* sample, const wchar_t* pattern, unsigned flags)
+{
+    const TokenStorage& storage = sample->shared();
+    const std::wstring& text = sample->text();
+    boost::wregex regex(pattern, (flags & LITERAL ? boost::wregex::literal : 0) |
+                                     (flags & IGNORECASE ? boost::wregex::icase : 0));
+    double inStorage = 0, inString = 0;
+    for (auto _ : state)
+    {
+        SelectionSet found, expected;
+        clock_t start = clock();
+        storage.findAll(pattern, flags, found);
+        clock_t between = clock();
+        for (boost::wsregex_iterator match(text.begin(), text.end(), regex, boost::match_not_dot_newline), end;
+             match != end; ++match)
+            expected.unsafeAdd({ match->position(), match->position() + match->length() });
+        inString += double(clock() - between) / CLOCKS_PER_SEC;
+        inStorage += double(between - start) / CLOCKS_PER_SEC;
+
+        state.SetIterationTime(double(between - start) / CLOCKS_PER_SEC);
+        state.counters["matches"] = double(found.size());
+        if (found != expected)
+            return state.SkipWithError("the matches differ");
+    }
+    state.SetBytesProcessed(state.iterations() * storage.size());
+    state.counters["times_flat"] = inStorage / inString;
+}
+
+void once(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
+void atStartMiddleAndEnd(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->DenseRange(0, 100, 50)->MinTime(0.2)->Unit(benchmark::kMicrosecond);
+}
+
+void storageTimeOnly(benchmark::internal::Benchmark* benchmark)
+{
+    benchmark->UseManualTime()->Iterations(2)->Unit(benchmark::kMillisecond);
+}
+
+} // namespace
+
+BENCHMARK_CAPTURE(load, plain_100MB, &plain)->Apply(once);
+BENCHMARK_CAPTURE(load, cpp_20MB, &cpp)->Apply(once);
+BENCHMARK_CAPTURE(load, one_line_100MB, &longLine)->Apply(once);
+
+BENCHMARK_CAPTURE(type, plain, &plain)->Apply(atStartMiddleAndEnd);
+BENCHMARK_CAPTURE(type, cpp, &cpp)->Apply(atStartMiddleAndEnd);
+BENCHMARK_CAPTURE(type, one_line, &longLine)->Apply(atStartMiddleAndEnd);
+BENCHMARK_CAPTURE(typeAt10000Places, plain, &plain)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(typeAt10000Places, cpp, &cpp)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(edit20000Lines, plain, &plain)->Apply(once);
+BENCHMARK_CAPTURE(edit20000Lines, cpp, &cpp)->Apply(once);
+BENCHMARK_CAPTURE(replaceAMillion, plain, &plain, L"th")->Apply(once);
+BENCHMARK_CAPTURE(replaceAMillion, cpp, &cpp, L"e")->Apply(once);
+
+BENCHMARK_CAPTURE(search, literal, &plain, L"of the", LITERAL)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, literal_rare_start, &plain, L"#include", LITERAL)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, literal_any_case, &plain, L"Of The", LITERAL | IGNORECASE)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, regex_rare_start, &plain, L"\\d+%", 0)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, regex_words, &plain, L"\\b[a-z]+ing\\b", 0)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, regex_lines, &plain, L"^.*\\bof the\\b.*$", 0)->Apply(storageTimeOnly);
+BENCHMARK_CAPTURE(search, regex_in_cpp, &cpp, L"\\w+\\(\\w*\\)", 0)->Apply(storageTimeOnly);

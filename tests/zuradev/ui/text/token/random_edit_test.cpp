@@ -1,0 +1,137 @@
+#include "tests/support/random_input.h"
+#include "tests/zuradev/ui/text/token/storage_test.h"
+#include "zuradev/ui/text/lexer/lex.h"
+
+namespace
+{
+
+// Edits a storage and a plain string alike.
+class RandomEdits : public StorageTest
+{
+protected:
+    std::wstring randomText(size_t pieces)
+    {
+        using namespace std::literals;
+        static constexpr std::wstring_view words[] = { L"a", L"word ", L"if",         L" ",      L"\t",   L".",
+                                                       L"(", L"é",     L"\U0001F600", L"\xD800", L"\0"sv, L"\r" };
+        static constexpr std::wstring_view delimiters[] = { L"/*",  L"*/",  L"\"", L"#", L"{", L"}", L"}",
+                                                            L"<<A", L"<<B", L"A",  L"B", L"*", L"/" };
+        std::wstring result;
+        while (pieces-- > 0)
+        {
+            if (random.one_in(piecesPerLine))
+                result += L'\n';
+            else
+                result += random.one_in(piecesPerDelimiter) ? random.pick(delimiters) : random.pick(words);
+        }
+        return result;
+    }
+
+    // Often near the last one, as when typing, and often at either end.
+    int64_t randomPosition()
+    {
+        switch (random.below(8))
+        {
+        case 0: return storage.clamped(random.below(3));
+        case 1: return storage.clamped(storage.size() - random.below(3));
+        case 2:
+        case 3: return storage.clamped(lastEdit + random.below(7) - 3);
+        default: return random.below(text.size() + 1);
+        }
+    }
+
+    void replace(int64_t position, size_t length, const std::wstring& added)
+    {
+        length = std::min(length, text.size() - position);
+        storage.eraseCharacters({ position, position + int64_t(length) });
+        storage.insertCharacters(position, added);
+        text.replace(position, length, added);
+        lastEdit = position;
+    }
+
+    void changeGrammar()
+    {
+        if (storage.syntaxName().empty() || random.one_in(2))
+            storage.syntax(codeGrammar);
+        else
+            storage.syntax(NewSyntaxManager::instance()->defaultSyntax());
+    }
+
+    void expectRowAndColumn(int64_t position)
+    {
+        std::wstring_view before = std::wstring_view(text).substr(0, position);
+        int row = int(std::ranges::count(before, L'\n'));
+        int column = int(position - (before.rfind(L'\n') + 1));
+        EXPECT_EQ(storage.extractRowColumn(position), std::pair(row, column));
+        EXPECT_EQ(storage.extractTextPoint(row, column), position);
+        EXPECT_EQ(storage.character(position), text[position]);
+    }
+
+    void expectLexedUpTo(int64_t position)
+    {
+        storage.updateLexerState(position);
+        EXPECT_TRUE(isLexed(text, position));
+        expectRowAndColumn(randomPosition());
+    }
+
+    random_input random{ 3 };
+    size_t piecesPerLine = 6;
+    size_t piecesPerDelimiter = 8;
+    std::wstring text;
+    int64_t lastEdit = 0;
+};
+
+} // namespace
+
+TEST_F(RandomEdits, KeepTheTextAndItsLexing)
+{
+    size_t wantedSize = 0;
+    int operations = 0;
+    for (; (operations < 200'000 || random.has_time()) && !HasFailure(); ++operations)
+    {
+        // From a few characters to a tree of some dozen nodes.
+        if (operations % 4000 == 0)
+            wantedSize = size_t(8) << random.below(13);
+
+        size_t scale = random.one_in(300) ? wantedSize / 2 : 3;
+        bool shouldGrow = text.size() < wantedSize;
+        size_t erased = !shouldGrow || random.one_in(4) ? 1 + random.below(scale * 2) : 0;
+        size_t added = shouldGrow || random.one_in(4) ? 1 + random.below(scale) : 0;
+        replace(randomPosition(), erased, randomText(added));
+
+        ASSERT_EQ(storage.size(), std::ssize(text));
+        int64_t from = storage.clamped(lastEdit - 8);
+        ASSERT_EQ(storage.substr({ from, from + 16 }), text.substr(from, 16));
+
+        if (random.one_in(5000))
+            changeGrammar();
+        if (random.one_in(20 + text.size() / 4))
+            expectLexedUpTo(randomPosition());
+    }
+    expectLexedUpTo(storage.size());
+    std::cout << operations << " operations\n";
+}
+
+TEST_F(RandomEdits, KeepLinesBeyondTheLexersLimit)
+{
+    constexpr size_t limit = maxLexedLineLength;
+    piecesPerLine = limit;
+    piecesPerDelimiter = limit / 10;
+    for (int round = 0; (round < 30 || random.has_time()) && !HasFailure(); ++round)
+    {
+        while (text.size() < 2 * limit)
+            replace(randomPosition(), 0, randomText(random.below(limit)));
+
+        for (size_t edits = 1 + random.below(3); edits > 0; --edits)
+        {
+            int64_t position = randomPosition();
+            if (random.one_in(2))
+                position = storage.clamped(storage.extractTextPoint(int(random.below(3)), limit) + random.below(5) - 2);
+            size_t erased = random.one_in(10) ? random.below(2 * limit) : random.below(3);
+            const wchar_t* additions[] = { L"", L"x", L" ", L"\n", L"/*", L"*/", L"#", L"\"" };
+            replace(position, erased, random.pick(additions));
+        }
+        expectLexedUpTo(randomPosition());
+    }
+    expectLexedUpTo(storage.size());
+}

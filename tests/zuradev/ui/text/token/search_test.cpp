@@ -1,0 +1,167 @@
+#include "tests/support/random_input.h"
+#include "tests/zuradev/ui/text/token/storage_test.h"
+#include "zuradev/ui/text/util/boost_regex.h"
+
+using testing::ElementsAre;
+using testing::EndsWith;
+
+namespace
+{
+
+class Search : public StorageTest
+{
+protected:
+    Regions findAll(const std::wstring& pattern, unsigned flags = 0)
+    {
+        SelectionSet found;
+        storage.findAll(pattern, flags, found);
+        return { found.begin(), found.end() };
+    }
+
+    std::string errorOf(const std::wstring& pattern)
+    try
+    {
+        findAll(pattern);
+        return "no error";
+    }
+    catch (const RegexError& error)
+    {
+        return error.what();
+    }
+};
+
+const SelectionRegion nothing(-1, -1);
+
+} // namespace
+
+TEST_F(Search, FromAPositionSeesWhatLiesBefore)
+{
+    setText(L"foo bar\nÉa.c");
+    struct
+    {
+        const wchar_t* pattern;
+        unsigned flags;
+        int64_t position;
+        SelectionRegion expected;
+    } cases[] = {
+        { L"\\A\\b^f", 0, -5, { 0, 1 } },
+        { L"\\A.", 0, 1, nothing },
+        { L"\\b", 0, 1, { 3, 3 } },
+        { L"\\b", 0, 3, { 3, 3 } },
+        { L"\\<\\w", 0, 5, { 8, 9 } },
+        { L"^.", 0, 1, { 8, 9 } },
+        { L"^.", 0, 8, { 8, 9 } },
+        { L"(?<=o )b", 0, 4, { 4, 5 } },
+        { L"(?<=^f)o", 0, 1, { 1, 2 } }, // looks at the very start
+        { L"r.", 0, 0, nothing },
+        { L"r\\nÉ", 0, 0, { 6, 9 } },
+        { L"c", 0, 99, nothing },
+        { L"$", 0, 99, { 12, 12 } },
+        { L"éA", IGNORECASE, 0, { 8, 10 } },
+        { L".", LITERAL, 0, { 10, 11 } },
+        { L"A.C", LITERAL | IGNORECASE, 0, { 9, 12 } },
+        { L"A.C", LITERAL | 4, 0, nothing },
+        { L"c.", LITERAL, 0, nothing },
+    };
+    for (auto& c : cases)
+        EXPECT_EQ(storage.findFrom(c.pattern, c.flags, c.position), c.expected) << c.pattern << " from " << c.position;
+}
+
+TEST_F(Search, NoEmptyMatchWhereAnotherEnds)
+{
+    EXPECT_EQ(findAll(L"a*"), (Regions{ { 0, 0 } }));
+    setText(L"baab");
+    EXPECT_EQ(findAll(L"a*"), (Regions{ { 0, 0 }, { 1, 3 }, { 4, 4 } }));
+    EXPECT_EQ(findAll(L"|b"), (Regions{ { 0, 0 }, { 0, 1 }, { 2, 2 }, { 3, 3 }, { 3, 4 } }));
+}
+
+TEST_F(Search, RegionsAreTextsOfTheirOwn)
+{
+    setText(L"abcabcabc");
+    SelectionSet within;
+    for (SelectionRegion region : Regions{ { 3, 1 }, { 4, 4 }, { 5, 99 } })
+        within.add(region);
+    auto findWithin = [&](const wchar_t* pattern, unsigned flags) {
+        SelectionSet found;
+        storage.findAllWithin(pattern, flags, within, found);
+        return Regions(found.begin(), found.end());
+    };
+    EXPECT_EQ(findWithin(L"^.*$", 0), (Regions{ { 1, 3 }, { 4, 4 }, { 5, 9 } }));
+    EXPECT_EQ(findWithin(L"(?<=a)b", 0), (Regions{ { 7, 8 } }));
+    EXPECT_EQ(findWithin(L"ca", LITERAL), (Regions{ { 5, 7 } }));
+}
+
+TEST_F(Search, FormatsReplacements)
+{
+    setText(L"a=1 b=2");
+    const std::wstring format = L"$2:\\u$1";
+    Texts replacements;
+    SelectionSet found;
+    storage.findAll(L"(\\w)=(\\d)", 0, found, &format, &replacements);
+    storage.findFrom(L"(\\w)=(\\d)", 0, 1, &format, &replacements);
+    storage.findFrom(L"=", LITERAL, 0, &format, &replacements);
+    storage.findFrom(L"none", 0, 0, &format, &replacements);
+    storage.findFrom(L"=", 0, 0, nullptr, &replacements);
+    EXPECT_THAT(replacements, ElementsAre(L"1:A", L"2:B", L"2:B", format));
+}
+
+TEST_F(Search, ReportsPatternsThatDoNotCompile)
+{
+    EXPECT_THAT(errorOf(L"(a"), EndsWith(" in regular expression (a"));
+    for (const std::wstring& pattern : { L"(" + repeated(L"é", 200), L"(a" + repeated(L"é", 200) })
+    {
+        std::string message = errorOf(pattern);
+        EXPECT_THAT(message.size(), testing::AnyOf(254, 255));
+        EXPECT_NE(fromUtf8(message), L"") << "it is still UTF-8";
+    }
+}
+
+TEST_F(Search, GivesUpOnPatternsThatNeverEnd)
+{
+    setText(L"b " + repeated(L"a", 60));
+    SelectionSet found;
+    EXPECT_THROW(storage.findAll(L"b|(a+)+[^a]", 0, found), RegexError);
+    EXPECT_EQ(found.size(), 1u) << "what was found before stays";
+}
+
+TEST_F(Search, RefusesMatchesThatMakeNoSense)
+{
+    setText(L"aaa");
+    EXPECT_EQ(findAll(L"a\\Ka"), (Regions{ { 1, 2 } }));
+    EXPECT_THROW(storage.findFrom(L"(?<=\\Ka)", 0, 1), RegexError) << "the same match would come for ever";
+    EXPECT_THROW(storage.findFrom(L"(?=a\\K)", 0, 0), RegexError) << "it ends before it begins";
+
+    const std::wstring format = L"$1";
+    Texts replacements;
+    EXPECT_THROW(storage.findFrom(L"((?!(*PRUNE)(*ACCEPT)))", 0, 1, &format, &replacements), RegexError)
+        << "so does its group";
+}
+
+TEST_F(Search, ALongTextAloneIsNotTooComplex)
+{
+    // Some 80 steps for each character, which is more than a hundred million in all.
+    setText(std::wstring(1'400'000, L'a'));
+    EXPECT_EQ(errorOf(repeated(L"a\\B", 40) + L"b"), "no error");
+}
+
+TEST_F(Search, AgreesWithAFlatTextAcrossNodes)
+{
+    random_input random(0);
+    std::wstring text;
+    const std::wstring pieces[] = { L"a", L"b", L"ab ", L".", L"\n", L"abababababababababab" };
+    while (text.size() < 30'000)
+        text += random.pick(pieces);
+    setText(text);
+
+    auto findFlat = [&](const boost::wregex& regex) {
+        Regions regions;
+        for (boost::wsregex_iterator match(text.begin(), text.end(), regex, boost::match_not_dot_newline), end;
+             match != end; ++match)
+            regions.emplace_back(match->position(), match->position() + match->length());
+        return regions;
+    };
+    for (const wchar_t* pattern : { L"^.+$", L"(?<=b\\.)a\\s+", L"\\A[\\s\\S]*b\\.", L"\\A([\\s\\S]{3})[\\s\\S]*\\1" })
+        EXPECT_EQ(findAll(pattern), findFlat(boost::wregex(pattern))) << pattern;
+    for (const std::wstring& literal : { std::wstring(L"b.a"), std::wstring(L"aa"), text.substr(9000, 12'000) })
+        EXPECT_EQ(findAll(literal, LITERAL), findFlat(boost::wregex(literal, boost::wregex::literal)));
+}

@@ -1,0 +1,41 @@
+// The ways in which files end their lines. Text in the editor has line feeds only.
+#pragma once
+
+#include "zuradev/core/usubstring.h"
+
+#include <cstdint>
+#include <span>
+
+enum class LineEnding : int32_t
+{
+    Windows,
+    LFCR,
+    Unix,
+    CR,
+};
+
+// Both take any other value for Unix.
+zevur::usubstring lineEndingDescription(LineEnding ending);
+zevur::usubstring lineEndingCharacters(LineEnding ending);
+// Ignores case. An unknown name leaves out untouched.
+bool lineEndingFromDescription(zevur::usubstring description, LineEnding& out);
+
+// The most frequent style; a tie goes to Unix, then Windows, then CR. The default is for a text without line breaks.
+LineEnding detectNewlines(zevur::usubstring text, LineEnding defaultEnding);
+
+// What the piece before ended with, if that may be the first half of a line break.
+enum class NewlineState
+{
+    None,
+    AfterCarriageReturn,
+    AfterLineFeed,
+};
+
+// Turn line breaks of every style into line feeds, in place. The first answers the part that now holds the text.
+zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state);
+void normaliseNewlines(std::wstring& text);
+// Also tells the style that the text had, which is Unix without a line break.
+void copyWithNormalisedNewlines(zevur::usubstring text, std::wstring& out, LineEnding& found);
+
+// Puts a carriage return before every line feed, even where there is one already.
+void convertToWindowsNewlines(std::wstring& text);

@@ -1,0 +1,172 @@
+#include "zuradev/ui/text/lexer/wregex.h"
+
+#include "base/ascii.h"
+#include "base/mutex.h"
+#include "base/unicode.h"
+
+#include <oniguruma.h>
+
+#include <cwchar>
+
+namespace oniguruma
+{
+namespace
+{
+// How often one search may backtrack: some milliseconds' worth, and some microseconds' for a pattern that has run away.
+constexpr unsigned long retries_per_search = 1'000'000;
+constexpr unsigned long retries_after_runaway = 1'000;
+constexpr unsigned long retries_per_character = 50;
+
+mutex compile_mutex;
+
+const OnigUChar* bytes(const wchar_t* text)
+{
+    return reinterpret_cast<const OnigUChar*>(text ? text : L"");
+}
+
+std::string error_text(int code, OnigErrorInfo* info)
+{
+    OnigUChar text[ONIG_MAX_ERROR_MESSAGE_LEN];
+    onig_error_code_to_str(text, code, info);
+    return reinterpret_cast<const char*>(text);
+}
+
+// Reads up to most digits from the start of the text, and answers how many there were.
+size_t read_digits(std::wstring_view text, int base, size_t most, int* number)
+{
+    size_t count = 0;
+    for (*number = 0; count < std::min(most, text.size()); ++count)
+    {
+        int digit = hex_digit_value(text[count]);
+        if (digit < 0 || digit >= base)
+            break;
+        *number = *number * base + digit;
+    }
+    return count;
+}
+
+// The length of the byte escape at the start of what follows a backslash, or 0.
+size_t read_byte_escape(std::wstring_view text, bool in_class, int* code)
+{
+    if (text.starts_with('x'))
+    {
+        size_t digits = read_digits(text.substr(1), 16, 2, code);
+        return digits > 0 ? digits + 1 : 0;
+    }
+    // Outside a class, "\1" and "\12" are back references.
+    size_t digits = read_digits(text, 8, 3, code);
+    return in_class || digits == 3 || text.starts_with('0') ? digits : 0;
+}
+} // namespace
+
+std::wstring rewrite_byte_escapes(zevur::usubstring pattern)
+{
+    std::wstring result;
+    int class_depth = 0;
+    for (size_t i = 0; i < pattern.size(); ++i)
+    {
+        result += pattern[i];
+        if (pattern[i] == '[')
+            ++class_depth;
+        else if (pattern[i] == ']' && class_depth > 0)
+            --class_depth;
+        else if (pattern[i] == '\n') // a "[" that is still open stood in a comment
+            class_depth = 0;
+        if (pattern[i] != '\\' || i + 1 == pattern.size())
+            continue;
+
+        int code;
+        if (size_t length = read_byte_escape(pattern.view().substr(i + 1), class_depth > 0, &code))
+        {
+            wchar_t escape[16];
+            std::swprintf(escape, std::size(escape), L"x{%X}", code);
+            result += escape;
+            i += length;
+        }
+        else
+            result += pattern[++i];
+    }
+    return result;
+}
+
+RE::~RE()
+{
+    onig_free(compiled);
+}
+
+wregex::wregex(const zevur::usubstring& pattern, unsigned int flags)
+{
+    std::wstring text = rewrite_byte_escapes(pattern);
+    OnigOptionType options = ONIG_OPTION_CAPTURE_GROUP;
+    if (flags & ignore_empty_matches)
+        options |= ONIG_OPTION_FIND_NOT_EMPTY;
+
+    lock_guard guard(compile_mutex);
+    static OnigEncoding encoding = ONIG_ENCODING_UTF32_LE;
+    [[maybe_unused]] static int initialised = onig_initialize(&encoding, 1);
+
+    OnigRegex compiled;
+    OnigErrorInfo info = {};
+    int code = onig_new(&compiled, bytes(text.data()), bytes(text.data() + text.size()), options, encoding,
+                        ONIG_SYNTAX_RUBY, &info);
+    if (code != ONIG_NORMAL)
+        throw regex_error(error_text(code, &info) + " in regex " +
+                          convert_wstring_to_utf8_replacing(pattern.data(), pattern.size()));
+    re = make_sp<RE>(compiled);
+}
+
+int wregex::mark_count() const
+{
+    return 1 + (re ? onig_number_of_captures(re->compiled) : 0);
+}
+
+wcmatch::wcmatch() : region(onig_region_new()) {}
+
+wcmatch::~wcmatch()
+{
+    onig_region_free(region, 1);
+}
+
+bool wcmatch::matched(int group) const
+{
+    return group < region->num_regs && region->beg[group] != ONIG_REGION_NOTPOS;
+}
+
+const wchar_t* wcmatch::begin(int group) const
+{
+    return subject + (matched(group) ? region->beg[group] / sizeof(wchar_t) : 0);
+}
+
+const wchar_t* wcmatch::end(int group) const
+{
+    return subject + (matched(group) ? region->end[group] / sizeof(wchar_t) : 0);
+}
+
+bool regex_search(const wchar_t* start, const wchar_t* limit, const wchar_t* subject_begin, const wchar_t* subject_end,
+                  wcmatch& match, const wregex& regex)
+{
+    match.subject = subject_begin;
+    RE* re = regex.get();
+    if (!re)
+        throw regex_error("no regex");
+
+    OnigOptionType options = ONIG_OPTION_NONE;
+    if (start != subject_begin)
+        options |= ONIG_OPTION_NOTBOL;
+    if (limit != subject_end)
+        options |= ONIG_OPTION_NOTEOL;
+
+    thread_local std::unique_ptr<OnigMatchParam, decltype(&onig_free_match_param)> limits(onig_new_match_param(),
+                                                                                          onig_free_match_param);
+    unsigned long retries = re->ran_away ? retries_after_runaway : retries_per_search;
+    onig_set_retry_limit_in_search_of_match_param(limits.get(), retries + retries_per_character * (limit - start));
+
+    int result = onig_search_with_param(re->compiled, bytes(subject_begin), bytes(subject_end), bytes(start),
+                                        bytes(limit), match.region, options, limits.get());
+    if (result >= ONIG_MISMATCH)
+        return result != ONIG_MISMATCH;
+    re->ran_away = true;
+    OnigErrorInfo info = {};
+    throw regex_error(error_text(result, &info));
+}
+} // namespace oniguruma

@@ -1,0 +1,61 @@
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
+
+#include "ui/settings/settings.h"
+#include "zuradev/core/wide_string.h"
+
+constexpr char ignoredWordsKey[] = "ignored_words";
+
+SpellingListener::SpellingListener()
+{
+    if (DictionaryManager::alive())
+        DictionaryManager::instance()->addChangeListener(this);
+}
+
+SpellingListener::~SpellingListener()
+{
+    if (DictionaryManager::alive())
+        DictionaryManager::instance()->removeChangeListener(this);
+}
+
+SP<SpellChecker> DictionaryManager::findSpellChecker(const std::wstring& dictionaryPath)
+{
+    SP<SpellChecker>& checker = checkers[dictionaryPath];
+    if (!checker)
+        checker = make_sp<SpellChecker>(dictionaryPath, ignoredWords);
+    return checker;
+}
+
+void DictionaryManager::ignoreWord(zevur::usubstring word)
+{
+    ignoredWords->add(trimmedWord(word));
+    optionsChanged_ = true;
+    listeners.for_each([](SpellingListener* listener) { listener->updateWordSpelling(); });
+}
+
+void DictionaryManager::loadOptions(SP<settings> options)
+{
+    const value* words = options->find(ignoredWordsKey);
+    if (!words || !words->is_array())
+        return;
+
+    for (const value& entry : words->as_vector())
+    {
+        if (!entry.is_string())
+            break;
+        if (std::string word = trimmedWord(fromUtf8(entry.as_string())); !word.empty())
+            ignoredWords->add(std::move(word));
+    }
+}
+
+void DictionaryManager::saveOptions(SP<settings> options) const
+{
+    std::vector<std::string> words = ignoredWords->sorted();
+    options->values[ignoredWordsKey] = value_array(words.begin(), words.end());
+}
+
+void DictionaryManager::removeChangeListener(SpellingListener* listener)
+{
+    bool found = false;
+    listeners.remove_if(
+        [&](const void*, SpellingListener* entry) { return entry == listener && !std::exchange(found, true); });
+}

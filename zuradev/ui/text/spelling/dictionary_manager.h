@@ -1,0 +1,48 @@
+#pragma once
+
+#include "base/callback_list.h"
+#include "zuradev/core/singleton.h"
+#include "zuradev/ui/text/spelling/spell_checker.h"
+
+#include <map>
+
+class settings;
+
+// Hears that words which were misspelled may now be correct. It registers itself, if the manager is alive.
+class SpellingListener
+{
+public:
+    SpellingListener();
+    SpellingListener(const SpellingListener&) = delete;
+    SpellingListener& operator=(const SpellingListener&) = delete;
+    virtual ~SpellingListener();
+
+    virtual void updateWordSpelling() = 0;
+};
+
+// Owns a checker for each dictionary in use, and the ignored words that they share. For the main thread.
+class DictionaryManager : public Singleton<DictionaryManager>
+{
+public:
+    // Loads the dictionary at the first request for exactly this path.
+    SP<SpellChecker> findSpellChecker(const std::wstring& dictionaryPath);
+
+    // Makes the word correct in every dictionary, and tells the listeners.
+    void ignoreWord(zevur::usubstring word);
+
+    // The ignored words persist in the setting "ignored_words". Loading adds to them; neither call tells anybody.
+    void loadOptions(SP<settings> options);
+    void saveOptions(SP<settings> options) const;
+    // Whether ignoreWord has been called, so that there is something to save.
+    bool optionsChanged() const { return optionsChanged_; }
+
+    void addChangeListener(SpellingListener* listener) { listeners.add(listener, listener); }
+    // Takes back one registration.
+    void removeChangeListener(SpellingListener* listener);
+
+private:
+    std::map<std::wstring, SP<SpellChecker>> checkers;
+    SP<IgnoredWords> ignoredWords = make_sp<IgnoredWords>();
+    bool optionsChanged_ = false;
+    tagged_list<SpellingListener*> listeners;
+};

@@ -1,0 +1,45 @@
+// Forward search through a document, by regular expression or for plain text.
+#pragma once
+
+#include "zuradev/ui/text/token/token_sequence.h"
+
+#include <exception>
+
+// Flags of a search. Other bits are ignored.
+constexpr unsigned LITERAL = 1; // pattern and replacement are plain text
+constexpr unsigned IGNORECASE = 2;
+
+// A pattern does not compile, or its search has grown too complex.
+class RegexError : public std::exception
+{
+public:
+    RegexError(const char* reason, const std::wstring& pattern);
+
+    // UTF-8.
+    const char* what() const noexcept override { return message; }
+
+private:
+    char message[256] = {};
+};
+
+// One pattern, in Perl's syntax, at work on a text that does not change meanwhile. "." matches no line feed.
+// Whatever goes wrong comes as a standard exception.
+class TextSearch
+{
+public:
+    TextSearch(const TokenSequence& text, const std::wstring& pattern, unsigned flags);
+    ~TextSearch();
+
+    // The pattern sees the range as a whole text; the next match is the first at or after the position.
+    void start(SelectionRegion range, int64_t position);
+    // An empty match is never followed by another at the same place.
+    std::optional<SelectionRegion> next();
+
+    // The text to put in place of the last match, where "$1" stands for its first group.
+    std::wstring replacement(const std::wstring& format) const;
+
+private:
+    struct Matcher;
+
+    std::unique_ptr<Matcher> matcher;
+};

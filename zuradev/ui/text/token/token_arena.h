@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+// Says where a token lies in its arena, in half the room of a pointer.
+using TokenId = uint32_t;
+
+// Memory for tokens, addressed by ids. What is given back serves the next request of the same size.
+class TokenArena
+{
+public:
+    // This many bytes after any allocation may be read, which lets text be copied in steps of a fixed size.
+    static constexpr size_t margin = 64;
+
+    TokenId allocate(size_t bytes);
+    void free(TokenId id, size_t bytes);
+
+    void* address(TokenId id) const { return &blocks[id / unitsPerBlock][id % unitsPerBlock]; }
+    size_t allocatedBytes() const { return blocks.size() * unitsPerBlock * sizeof(Unit); }
+
+private:
+    using Unit = uint32_t;
+    static constexpr size_t unitsPerBlock = 8192;
+
+    static size_t unitsFor(size_t bytes) { return (bytes + sizeof(Unit) - 1) / sizeof(Unit); }
+
+    std::vector<std::unique_ptr<Unit[]>> blocks;
+    size_t unitsLeft = 0;                      // in the last block
+    std::vector<std::vector<TokenId>> freeIds; // by their number of units
+};

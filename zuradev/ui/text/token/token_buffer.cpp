@@ -1,0 +1,186 @@
+#include "zuradev/ui/text/token/token_buffer.h"
+
+namespace
+{
+
+// Room for the next few edits.
+constexpr size_t spareTokens = 8;
+
+} // namespace
+
+struct TokenBuffer::Sums
+{
+    Sums operator-() const { return { -characters, -newlines, -misspellings, -dirtyNodes }; }
+    bool operator==(const Sums&) const = default;
+
+    int64_t characters = 0;
+    int32_t newlines = 0;
+    int32_t misspellings = 0;
+    int32_t dirtyNodes = 0;
+};
+
+void TokenBuffer::token_list_ops::linkBetween(TokenBuffer* before, TokenBuffer* after, TokenBuffer* node)
+{
+    node->prev = before;
+    node->next = after;
+    if (before)
+        before->next = node;
+    if (after)
+        after->prev = node;
+
+    node->predecessorChanged();
+    if (after)
+        after->predecessorChanged();
+}
+
+void TokenBuffer::token_list_ops::unlink(TokenBuffer* node)
+{
+    TokenBuffer* before = std::exchange(node->prev, nullptr);
+    TokenBuffer* after = std::exchange(node->next, nullptr);
+    if (before)
+        before->next = after;
+    if (after)
+    {
+        after->prev = before;
+        after->predecessorChanged();
+    }
+}
+
+TokenBuffer::TokenBuffer(const LayoutTracker* tracker)
+    : tracker(tracker), stylerIn(tracker->styler().get()), stylerOut(stylerIn)
+{}
+
+std::wstring TokenBuffer::toString() const
+{
+    std::wstring text;
+    text.reserve(characters);
+    for (TokenId id : tokens)
+        text += tracker->tokenTable()[id].text().view();
+    return text;
+}
+
+void TokenBuffer::insert(uint32_t index, std::span<const TokenId> added)
+{
+    assert(index <= tokens.size() && tokens.size() + added.size() <= capacity);
+    if (added.empty())
+        return;
+    if (size_t needed = tokens.size() + added.size(); needed > tokens.capacity())
+        tokens.reserve(std::min<size_t>(needed + spareTokens, capacity));
+    tokens.insert(tokens.begin() + index, added.begin(), added.end());
+    adjustSummary(sumOf(added));
+}
+
+void TokenBuffer::erase(uint32_t first, uint32_t last)
+{
+    assert(first <= last && last <= tokens.size());
+    if (first == last)
+        return;
+    adjustSummary(-sumOf(items().subspan(first, last - first)));
+    tokens.erase(tokens.begin() + first, tokens.begin() + last);
+    if (tokens.capacity() > tokens.size() + 8 * spareTokens)
+        tokens.shrink_to_fit();
+}
+
+int64_t TokenBuffer::calculateCharacterOffset() const
+{
+    int64_t offset = left ? left->totalCharacters() : 0;
+    for (const TokenBuffer* node = this; node->parent; node = node->parent)
+        if (node == node->parent->right)
+            offset += node->parent->totalCharacters() - node->totalCharacters();
+    return offset;
+}
+
+void TokenBuffer::recalculateMisspellings()
+{
+    if (int32_t change = sumOf(items()).misspellings - misspellings)
+    {
+        misspellings += change;
+        addToAncestors({ .misspellings = change });
+    }
+}
+
+void TokenBuffer::stylerChanged()
+{
+    stylerIn = tracker->styler().get();
+    reflowSyntax();
+}
+
+void TokenBuffer::check() const
+{
+    assert(sumOf(items()) == (Sums{ characters, newlines, misspellings }));
+    [[maybe_unused]] Sums l = left ? left->subtreeSums() : Sums(), r = right ? right->subtreeSums() : Sums();
+    assert(childCharacters == l.characters + r.characters && childNewlines == l.newlines + r.newlines);
+    assert(childMisspellings == l.misspellings + r.misspellings && dirtyDescendants == l.dirtyNodes + r.dirtyNodes);
+    assert(stylerIn == tracker->styler().get() && stylerOut == stylerIn);
+}
+
+TokenBuffer::Sums TokenBuffer::sumOf(std::span<const TokenId> ids) const
+{
+    Sums sums;
+    for (TokenId id : ids)
+    {
+        const Token& token = tracker->tokenTable()[id];
+        sums.characters += token.length();
+        sums.newlines += token.isNewline();
+        sums.misspellings += !token.spellingOk;
+    }
+    return sums;
+}
+
+TokenBuffer::Sums TokenBuffer::subtreeSums() const
+{
+    return { totalCharacters(), totalNewlines(), totalMisspellings(), layoutDirty + dirtyDescendants };
+}
+
+// Its own tokens have changed by that much.
+void TokenBuffer::adjustSummary(const Sums& change)
+{
+    characters += change.characters;
+    newlines += change.newlines;
+    misspellings += change.misspellings;
+    bool wasDirty = std::exchange(layoutDirty, true);
+    addToAncestors({ change.characters, change.newlines, change.misspellings, !wasDirty });
+}
+
+void TokenBuffer::addToAncestors(const Sums& change)
+{
+    for (TokenBuffer* node = parent; node; node = node->parent)
+    {
+        node->childCharacters += change.characters;
+        node->childNewlines += change.newlines;
+        node->childMisspellings += change.misspellings;
+        node->dirtyDescendants += change.dirtyNodes;
+    }
+}
+
+void TokenBuffer::attach(TokenBuffer*& link, TokenBuffer* child)
+{
+    assert(!link && !child->parent);
+    link = child;
+    child->parent = this;
+    child->addToAncestors(child->subtreeSums());
+}
+
+TokenBuffer* TokenBuffer::disconnect(TokenBuffer*& link)
+{
+    link->addToAncestors(-link->subtreeSums());
+    link->parent = nullptr;
+    return std::exchange(link, nullptr);
+}
+
+// Takes over what one node hands to the next.
+void TokenBuffer::predecessorChanged()
+{
+    stylerIn = prev ? prev->stylerOut : tracker->styler().get();
+    reflowSyntax();
+}
+
+void TokenBuffer::reflowSyntax()
+{
+    calculateSyntax();
+    for (TokenBuffer* node = next; node && node->stylerIn != node->prev->stylerOut; node = node->next)
+    {
+        node->stylerIn = node->prev->stylerOut;
+        node->calculateSyntax();
+    }
+}

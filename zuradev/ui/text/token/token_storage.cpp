@@ -1,0 +1,255 @@
+#include "zuradev/ui/text/token/token_storage.h"
+
+#include "zuradev/ui/text/token/tokeniser.h"
+
+namespace
+{
+
+using TokenIterator = TokenStorage::TokenIterator;
+
+constexpr char spellCheckedScopes[] = "markup.raw, source string.quoted - punctuation - meta.preprocessor.c.include, "
+                                      "source comment - source comment.block.preprocessor";
+constexpr char otherwiseUncheckedScopes[] =
+    "source, constant, keyword, storage, support, variable, markup.underline.link, meta.tag";
+
+// Lexing can be taken up at the start of a line, and at every token of a very long line's tail: the token there
+// carries the state. These two walk to such a place, and move the position along.
+
+// In a tail it takes in one token more, with which an edited one may have to join.
+TokenIterator beginningOfLine(TokenIterator token, int64_t& position)
+{
+    bool inTail = token->inTail();
+    while (!token.atBegin())
+    {
+        TokenIterator before = std::prev(token);
+        if (before->isNewline() || before->inTail() != inTail)
+            break;
+        token = before;
+        position -= token->length();
+        if (inTail)
+            break;
+    }
+    return token;
+}
+
+// It takes in the first token of a tail, which may be the rest of a word that was cut where the tail begins.
+TokenIterator endOfLine(TokenIterator token, int64_t& position)
+{
+    while (!token.atEnd())
+    {
+        const Token& passed = *token;
+        position += passed.length();
+        ++token;
+        if (passed.isNewline() || passed.inTail())
+            break;
+    }
+    return token;
+}
+
+} // namespace
+
+// A stretch of old tokens, and those that are being made to replace them. The text stays as it is until they are done.
+struct TokenStorage::Relexing
+{
+    bool reachedEnd() const { return last.atEnd(); }
+    // Whether the tokens that follow were lexed from the state that has been reached.
+    bool converged() const { return reachedEnd() || tokeniser.leadsTo(*last); }
+
+    Tokeniser tokeniser;
+    TokenIterator first;
+    int64_t begin;
+    TokenIterator last = first;
+    int64_t end = begin;
+    int64_t consumed = begin; // the old text before this offset has gone to the tokeniser, or is to be erased
+};
+
+TokenStorage::TokenStorage() : spellingFilter(spellCheckedScopes, otherwiseUncheckedScopes)
+{
+    tokenTable_ = makeTokenTable();
+}
+
+TokenStorage::TokenStorage(zevur::usubstring text) : TokenStorage()
+{
+    insertCharacters(0, text);
+}
+
+void TokenStorage::insertCharacters(int64_t position, zevur::usubstring text)
+{
+    if (!text.empty() && position >= 0 && position <= size())
+        replaceCharacters({ position, position }, text);
+}
+
+void TokenStorage::eraseCharacters(SelectionRegion region)
+{
+    region = region.intersection({ 0, size() });
+    if (region.empty())
+        return;
+    if (region.size() == size())
+        clear();
+    else
+        replaceCharacters(region, {});
+}
+
+void TokenStorage::clear()
+{
+    resetTokens(makeTokenTable(), {});
+    discontinuities.clear();
+}
+
+void TokenStorage::syntax(SP<NewSyntax> grammar)
+{
+    if (grammar == syntax_)
+        return;
+    spellingFilter.resetNameCache();
+    styler_->resetNameCache();
+    retokeniseWith(std::move(grammar));
+}
+
+void TokenStorage::syntax(const std::wstring& path)
+{
+    if (!path.empty())
+        syntax(NewSyntaxManager::instance()->load(path));
+}
+
+const std::wstring& TokenStorage::syntaxName() const
+{
+    return syntax_->path;
+}
+
+const std::wstring& TokenStorage::syntaxDescription() const
+{
+    return syntax_->name;
+}
+
+void TokenStorage::updateLexerState(int64_t upTo)
+{
+    while (!discontinuities.empty() && discontinuities.first() <= upTo)
+        resolveLexerDiscontinuity(discontinuities.first(), upTo);
+}
+
+void TokenStorage::retokenise()
+{
+    retokeniseWith(syntax_);
+}
+
+uint32_t TokenStorage::countTokens()
+{
+    updateLexerState(size());
+    uint32_t count = 0;
+    for (const TokenBuffer* node = buffers.first(); node; node = node->next)
+        count += node->tokenCount();
+    return count;
+}
+
+void TokenStorage::check() const
+{
+    TokenSequence::check();
+
+    std::vector<int64_t> pending = discontinuities.all();
+    auto nextPending = pending.begin();
+    int64_t position = 0;
+    size_t column = 0;
+    [[maybe_unused]] const LexerState* state = nullptr;
+    for (const Token& token : buffers)
+    {
+        assert(token.length() == 1 || !token.text().find(L'\n'));
+        assert(token.inTail() ? column >= maxLexedLineLength : column + token.length() <= maxLexedLineLength);
+
+        bool isPending = nextPending != pending.end() && *nextPending == position;
+        nextPending += isPending;
+        if (column > 0 && !token.inTail())
+            assert(token.state() == state && !isPending);
+
+        state = token.state();
+        position += token.length();
+        column = token.isNewline() ? 0 : column + token.length();
+    }
+    assert(nextPending == pending.end() || *nextPending == position);
+}
+
+TokenTable TokenStorage::makeTokenTable()
+{
+    return TokenTable([this](Token& token) { token.checkSpelling(checker.get(), spellingFilter); });
+}
+
+void TokenStorage::retokeniseWith(SP<NewSyntax> grammar)
+{
+    TokenTable table = makeTokenTable();
+    std::vector<TokenId> ids;
+    if (size() > 0)
+    {
+        Tokeniser tokeniser(table, grammar);
+        for (const TokenBuffer* node = buffers.first(); node; node = node->next)
+            tokeniser.tokenise(node->toString());
+        ids = tokeniser.finish();
+    }
+    resetTokens(std::move(table), ids);
+    discontinuities.clear();
+    // Only now may the old grammar go, into which the old tokens pointed.
+    syntax_ = std::move(grammar);
+}
+
+void TokenStorage::replaceCharacters(SelectionRegion old, zevur::usubstring text)
+{
+    // An empty last line has no token to carry its state, so the line before it is lexed too.
+    Relexing relexing = beginRelexing(std::min(old.a, size() - 1));
+    relexing.tokeniser.tokenise(substr({ relexing.begin, old.a }));
+    relexing.tokeniser.tokenise(text);
+
+    Location rest = find(old.b);
+    relexing.last = rest.token();
+    relexing.end = old.b - rest.offset;
+    relexing.consumed = old.b;
+    continueRelexing(relexing);
+
+    finishRelexing(relexing);
+    // Only edits do this: readers hold on to tokens while they have more of the text lexed.
+    tokenTable_.collectGarbage();
+}
+
+// Lexes on until the state converges or the limit is passed.
+void TokenStorage::resolveLexerDiscontinuity(int64_t position, int64_t limit)
+{
+    // The state that is stored at the position is the stale one. The right one comes from the line before.
+    assert(position > 0);
+    Relexing relexing = beginRelexing(position - 1);
+    do
+        continueRelexing(relexing);
+    while (relexing.end < position || (!relexing.converged() && relexing.end <= limit));
+    finishRelexing(relexing);
+}
+
+// Begins as near before the character as is possible.
+TokenStorage::Relexing TokenStorage::beginRelexing(int64_t position)
+{
+    if (size() == 0)
+        return { { tokenTable_, syntax_ }, buffers.end(), 0 };
+
+    Location location = find(position);
+    position -= location.offset;
+    TokenIterator first = beginningOfLine(location.token(), position);
+    return { { tokenTable_, syntax_, *first }, first, position };
+}
+
+// Takes in old text up to the next place where both the old lexing and the new can be taken up.
+void TokenStorage::continueRelexing(Relexing& relexing)
+{
+    do
+    {
+        relexing.last = endOfLine(relexing.last, relexing.end);
+        relexing.tokeniser.tokenise(substr({ std::exchange(relexing.consumed, relexing.end), relexing.end }));
+    } while (!relexing.reachedEnd() && !relexing.tokeniser.canStop());
+}
+
+void TokenStorage::finishRelexing(Relexing& relexing)
+{
+    bool converged = relexing.converged();
+    int64_t charactersAfter = size() - relexing.end;
+    replaceTokens(relexing.begin, relexing.first, relexing.last, relexing.tokeniser.finish());
+
+    int64_t newEnd = size() - charactersAfter;
+    discontinuities.updateForTextErased(relexing.begin, relexing.end);
+    discontinuities.updateForTextInserted(relexing.begin, newEnd - relexing.begin);
+    if (!converged)
+        addLexerDiscontinuity(newEnd);
+}

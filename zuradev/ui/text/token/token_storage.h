@@ -1,0 +1,138 @@
+#pragma once
+
+#include "zuradev/ui/text/encoding/file_encoding.h"
+#include "zuradev/ui/text/encoding/line_ending.h"
+#include "zuradev/ui/text/selection_set.h"
+#include "zuradev/ui/text/spelling/spell_checker.h"
+#include "zuradev/ui/text/token/lexer_discontinuities.h"
+#include "zuradev/ui/text/token/name_filter.h"
+#include "zuradev/ui/text/token/text_search.h"
+#include "zuradev/ui/text/token/token_sequence.h"
+
+#include <map>
+
+// The text of one document, held as the tokens that its grammar cuts it into. One thread uses it at a time.
+//
+// An edit lexes only the lines that it touches. If they now end in another state, such as an opened comment, the lines
+// below keep their old tokens until somebody reads them: updateLexerState, which the questions about scopes call.
+class TokenStorage final : public TokenSequence
+{
+public:
+    TokenStorage();
+    explicit TokenStorage(zevur::usubstring text);
+
+    // Editing and lexing: token_storage.cpp
+
+    // A position outside the text inserts nothing; a region may be backwards, and is clamped.
+    void insertCharacters(int64_t position, zevur::usubstring text);
+    void eraseCharacters(SelectionRegion region);
+    // Keeps the grammar, the colour scheme and all other options.
+    void clear();
+
+    // Another grammar lexes the whole text again. An empty path changes nothing.
+    using LayoutTracker::syntax;
+    void syntax(SP<NewSyntax> grammar);
+    void syntax(const std::wstring& path);
+    void syntax(const TokenStorage* other) { syntax(other->syntax()); }
+    const std::wstring& syntaxName() const;
+    const std::wstring& syntaxDescription() const;
+
+    // Makes the tokens current up to and including the one at that position.
+    void updateLexerState(int64_t upTo);
+    // Where the lexing is waiting to be taken up, in ascending order.
+    std::vector<int64_t> lexerDiscontinuities() const { return discontinuities.all(); }
+    void retokenise();
+    uint32_t countTokens();
+
+    // Scopes: token_storage_scopes.cpp
+
+    // At the end of the text that is the scope of the last character; in an empty text, the grammar's own.
+    NameStack nameStack(int64_t position);
+    // The caller has brought the lexing up to there.
+    NameStack nameStack(iterator position) { return scopeAt(position.location()); }
+    const_substring name(int64_t position) { return scopeText(nameStack(position)); }
+    // The extent of the scope of the character at the position or, without atPos, of the one before it.
+    SelectionRegion extractScope(int64_t position, bool atPos);
+    // 0 for no match. The end of the text has the grammar's own scope.
+    uint64_t scoreSelector(int64_t position, const std::string& selector);
+    // The start of the nearest token within the limit whose scope matches, or -1. A lone "/" never counts, nor does a
+    // lone blank when going forward.
+    int64_t findBySelector(int64_t position, const selector_node* selector, bool forward, int64_t limit);
+    // Appends the runs of text that have the same best selector of include, with its index, and none of exclude.
+    void findByScopes(const selector_set& include, const selector_set& exclude,
+                      std::vector<std::pair<SelectionRegion, int>>& out);
+
+    // Words to complete: token_storage_words.cpp
+
+    // Both append the best first: those that occur often and near the position. White space always separates.
+    // The words, which are copied into the arena, leave out the one that touches the position.
+    void extractWords(const std::wstring& separators, int minLength, int64_t position,
+                      std::vector<zevur::usubstring>& out, memory_arena* arena) const;
+    // The tokens that extend the prefix.
+    void extractCompletions(int64_t position, const std::wstring& prefix, const std::wstring& separators,
+                            std::vector<std::wstring>& out) const;
+    // The token before the position, as far as that.
+    std::wstring extractPrefix(int64_t position);
+
+    // Search: token_storage_search.cpp
+
+    // With both a format and a list, the replacement of each match is appended to the list. All throw RegexError.
+    // The first match at or after the position, or (-1, -1).
+    SelectionRegion findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
+                             const std::wstring* format = nullptr,
+                             std::vector<std::wstring>* replacements = nullptr) const;
+    // Both append every match, except an empty one where the last region of out ends.
+    void findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format = nullptr,
+                 std::vector<std::wstring>* replacements = nullptr) const;
+    // Each region is searched as if it were the whole text.
+    void findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within, SelectionSet& out,
+                       const std::wstring* format = nullptr, std::vector<std::wstring>* replacements = nullptr) const;
+
+    // Colours and spelling: token_storage_styling.cpp
+
+    // Takes the colour scheme, in a styler of its own.
+    using LayoutTracker::styler;
+    void styler(const SP<Styler>& model);
+    void styler(const std::wstring& path);
+    const Style* styleForName(const std::string& scope);
+
+    // Null turns spell checking off.
+    void spellChecker(SP<SpellChecker> newChecker);
+    const SP<SpellChecker>& spellChecker() const { return checker; }
+    // After the dictionary has learned a word.
+    void updateWordSpelling();
+    uint32_t countMisspelledWords() const { return buffers.root()->totalMisspellings(); }
+    // In text order, and without the punctuation at their ends, which may leave nothing.
+    void findMisspelledWords(SelectionSet& out) const;
+    std::vector<SelectionRegion> findMisspelledWords() const;
+    // False when the token at the position is spelled correctly; else it appends to out, and sets the region.
+    bool suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region);
+
+    // Asserts all that holds between edits. It reads the whole text.
+    void check() const;
+
+    LineEnding lineEnding = LineEnding::Unix; // in the file; the text has line feeds alone
+    bool lineEndingIsDefault = true;          // neither found in the file nor chosen by the user
+    FileEncoding encoding = FileEncoding::Undefined;
+    FileEncoding defaultEncoding = FileEncoding::Utf8;
+
+private:
+    struct Relexing;
+
+    TokenTable makeTokenTable();
+    void retokeniseWith(SP<NewSyntax> grammar);
+    void replaceCharacters(SelectionRegion old, zevur::usubstring text);
+    void resolveLexerDiscontinuity(int64_t position, int64_t limit);
+    void addLexerDiscontinuity(int64_t position) { discontinuities.add(position); }
+    Relexing beginRelexing(int64_t position);
+    void continueRelexing(Relexing& relexing);
+    void finishRelexing(Relexing& relexing);
+
+    NameStack scopeAt(Location location);
+    void recheckSpelling(bool (*isDue)(const Token&));
+
+    LexerDiscontinuities discontinuities;
+    SP<SpellChecker> checker;
+    NameFilter spellingFilter;
+    std::map<std::string, std::unique_ptr<selector_node>> selectorCache;
+};

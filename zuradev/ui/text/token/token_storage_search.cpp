@@ -1,0 +1,60 @@
+#include "zuradev/ui/text/token/token_storage.h"
+
+namespace
+{
+
+// Gives the function a search, and a call that notes the replacement of the last match if those are wanted.
+template <class Function>
+void runSearch(const TokenStorage& storage, const std::wstring& pattern, unsigned flags, const std::wstring* format,
+               std::vector<std::wstring>* replacements, Function function)
+try
+{
+    TextSearch search(storage, pattern, flags);
+    function(search, [&] {
+        if (format && replacements)
+            replacements->push_back(search.replacement(*format));
+    });
+}
+catch (const std::exception& error)
+{
+    throw RegexError(error.what(), pattern);
+}
+
+} // namespace
+
+SelectionRegion TokenStorage::findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
+                                       const std::wstring* format, std::vector<std::wstring>* replacements) const
+{
+    std::optional<SelectionRegion> match;
+    runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
+        search.start({ 0, size() }, clamped(position));
+        if ((match = search.next()))
+            addReplacement();
+    });
+    return match.value_or(SelectionRegion(-1, -1));
+}
+
+void TokenStorage::findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format,
+                           std::vector<std::wstring>* replacements) const
+{
+    findAllWithin(pattern, flags, SelectionSet({ 0, size() }), out, format, replacements);
+}
+
+void TokenStorage::findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within,
+                                 SelectionSet& out, const std::wstring* format,
+                                 std::vector<std::wstring>* replacements) const
+{
+    runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
+        for (SelectionRegion region : within)
+        {
+            search.start({ clamped(region.begin()), clamped(region.end()) }, clamped(region.begin()));
+            while (auto match = search.next())
+            {
+                if (match->empty() && !out.empty() && out.back().end() == match->a)
+                    continue;
+                addReplacement();
+                out.unsafeAdd(*match);
+            }
+        }
+    });
+}

@@ -1,0 +1,84 @@
+#include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/token/spelling_data.h"
+#include "zuradev/ui/text/token/token_storage.h"
+
+// A styler remembers scopes by their ids, which only fit one grammar, and is not locked: it cannot be shared.
+void TokenStorage::styler(const SP<Styler>& model)
+{
+    if (model->selectorStyler == styler_->selectorStyler)
+        return;
+    styler_ = make_sp<Styler>(model->selectorStyler);
+    buffers.first()->stylerChanged();
+}
+
+void TokenStorage::styler(const std::wstring& path)
+{
+    styler(StylerManager::instance()->load(path));
+}
+
+const Style* TokenStorage::styleForName(const std::string& scope)
+{
+    Lexer& lexer = realisedLexer(syntax_);
+    lock_guard guard(syntax_->mutex);
+    return styler_->style(lexer.stackTable.lookup(scope));
+}
+
+void TokenStorage::spellChecker(SP<SpellChecker> newChecker)
+{
+    if (newChecker == checker)
+        return;
+    checker = std::move(newChecker);
+    recheckSpelling([](const Token&) { return true; });
+}
+
+void TokenStorage::updateWordSpelling()
+{
+    recheckSpelling([](const Token& token) { return !token.spellingOk; });
+}
+
+void TokenStorage::findMisspelledWords(SelectionSet& out) const
+{
+    out.reserve(out.size() + countMisspelledWords());
+    for (SelectionRegion word : findMisspelledWords())
+        out.unsafeAdd(word);
+}
+
+std::vector<SelectionRegion> TokenStorage::findMisspelledWords() const
+{
+    std::vector<SelectionRegion> words;
+    words.reserve(countMisspelledWords());
+    int64_t nodeStart = 0;
+    for (const TokenBuffer* node = buffers.first(); node; node = node->next)
+    {
+        int64_t position = std::exchange(nodeStart, nodeStart + node->characters);
+        for (uint32_t i = 0; node->misspellings > 0 && i < node->tokenCount(); ++i)
+        {
+            const Token& token = (*node)[i];
+            if (!token.spellingOk)
+                words.push_back(misspelledRegion(token.text(), position, isWordPadding));
+            position += token.length();
+        }
+    }
+    return words;
+}
+
+bool TokenStorage::suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region)
+{
+    updateLexerState(position);
+    Location location = find(position);
+    if (location.atEnd() || location.token()->spellingOk)
+        return false;
+    region = misspelledRegion(location.token()->text(), clamped(position) - location.offset, isWordPadding);
+    checker->getSuggestions(substr(region), out);
+    return true;
+}
+
+void TokenStorage::recheckSpelling(bool (*isDue)(const Token&))
+{
+    tokenTable_.forEach([&](Token& token) {
+        if (isDue(token))
+            token.checkSpelling(checker.get(), spellingFilter);
+    });
+    for (TokenBuffer* node = buffers.first(); node; node = node->next)
+        node->recalculateMisspellings();
+}

@@ -1,0 +1,123 @@
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/token/token_storage.h"
+
+#include <bitset>
+#include <unordered_map>
+
+using zevur::usubstring;
+
+namespace
+{
+
+// The characters between words: white space, and those that are given.
+class Separators
+{
+public:
+    explicit Separators(const std::wstring& given) : all(L" \t\n" + given)
+    {
+        for (char32_t c : all)
+            if (c < ascii.size())
+                ascii.set(c);
+    }
+
+    bool operator()(wchar_t c) const { return char32_t(c) < ascii.size() ? ascii[c] : all.find(c) != all.npos; }
+
+private:
+    std::wstring all;
+    std::bitset<128> ascii;
+};
+
+template <class Score>
+using Scores = std::unordered_map<usubstring, Score, usubstring_hash>;
+
+// The highest score first, and among equals the text that sorts last.
+template <class Score>
+std::vector<std::pair<Score, usubstring>> ranked(const Scores<Score>& scores)
+{
+    std::vector<std::pair<Score, usubstring>> ranking;
+    for (auto [text, score] : scores)
+        ranking.emplace_back(score, text);
+    std::ranges::sort(ranking,
+                      [](auto& a, auto& b) { return a.first != b.first ? a.first > b.first : b.second < a.second; });
+    return ranking;
+}
+
+} // namespace
+
+void TokenStorage::extractWords(const std::wstring& separators, int minLength, int64_t position,
+                                std::vector<usubstring>& out, memory_arena* arena) const
+{
+    const Separators isSeparator(separators);
+    const bool hasPosition = position == clamped(position);
+    Scores<double> scores;
+
+    auto scoreWords = [&](usubstring run, double weight) {
+        run = zevur::trim_if(run, [&](wchar_t c) { return c == '-' || isSeparator(c); });
+        while (!run.empty())
+        {
+            usubstring word(run.begin(), std::ranges::find_if(run, std::cref(isSeparator)));
+            run = run.substr(std::min(word.size() + 1, run.size()));
+            if (word.empty() || std::ssize(word) < minLength)
+                continue;
+            if (auto known = scores.find(word); known != scores.end())
+                known->second += weight;
+            else
+                scores.emplace(u_dupstr(word, arena), weight);
+        }
+    };
+
+    // A word may be spread over several tokens, so they are joined up to one that ends with a separator.
+    std::wstring run;
+    int64_t end = 0;
+    for (const Token& token : buffers)
+    {
+        run += token.text().view();
+        end += token.length();
+        if (!isSeparator(run.back()) && end < size())
+            continue;
+        if (!SelectionRegion(end - std::ssize(run), end).contains(position))
+            scoreWords(run, hasPosition ? 1.0 / double(std::abs(end - position)) : 1.0);
+        run.clear();
+    }
+
+    for (auto [score, word] : ranked(scores))
+        out.push_back(word);
+}
+
+void TokenStorage::extractCompletions(int64_t position, const std::wstring& prefix, const std::wstring& separators,
+                                      std::vector<std::wstring>& out) const
+{
+    if (prefix.empty())
+        return;
+    const Separators isSeparator(separators);
+    const bool hasPosition = position == clamped(position);
+    Scores<float> scores;
+
+    int64_t end = 0;
+    for (const Token& token : buffers)
+    {
+        usubstring text = token.text();
+        int64_t start = std::exchange(end, end + token.length());
+        if (text[0] != prefix[0] || !text.view().starts_with(prefix) || (start < position && position < end))
+            continue;
+        while (text.size() > prefix.size() && isSeparator(text.back()))
+            text = text.substr(0, text.size() - 1);
+        if (text.size() == prefix.size())
+            continue;
+        float nearness = hasPosition ? 1 - std::abs(float(position - start) / float(size())) : 1;
+        scores[text] += nearness * nearness;
+    }
+
+    for (auto [score, text] : ranked(scores))
+        out.push_back(text.str());
+}
+
+std::wstring TokenStorage::extractPrefix(int64_t position)
+{
+    updateLexerState(position);
+    position = clamped(position);
+    if (position == 0)
+        return {};
+    Location last = find(position - 1);
+    return last.token()->text().substr(0, last.offset + 1).str();
+}

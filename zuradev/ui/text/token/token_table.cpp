@@ -1,0 +1,136 @@
+#include "zuradev/ui/text/token/token_table.h"
+
+#include "zuradev/core/wide_string.h"
+
+#include <cassert>
+#include <utility>
+
+using zevur::usubstring;
+
+namespace
+{
+
+constexpr TokenId noToken = ~TokenId(0);
+constexpr size_t initialSetSize = 32;
+
+size_t bytesFor(usubstring text)
+{
+    return sizeof(Token) + text.size() * sizeof(wchar_t);
+}
+
+} // namespace
+
+size_t TokenTable::TokenHash::operator()(const TokenKind& kind) const
+{
+    return (kind.scope ? kind.scope->id : 0) ^ reinterpret_cast<uintptr_t>(kind.state);
+}
+
+size_t TokenTable::TokenHash::operator()(usubstring text, const TokenKind& kind) const
+{
+    return MurmurHash2(text.data(), int(text.size() * sizeof(wchar_t)), uint32_t((*this)(kind)));
+}
+
+TokenTable::TokenTable(Visitor prepare) : prepare(std::move(prepare)), tokenSet(initialSetSize, noToken) {}
+
+TokenId TokenTable::acquire(usubstring text, const TokenKind& kind)
+{
+    assert(!text.empty() && text.size() <= Token::maxLength);
+    size_t slot = slotFor(text, kind);
+    TokenId id = tokenSet[slot];
+    if (id == noToken)
+    {
+        id = tokenSet[slot] = add(text, kind);
+        if (count * 2 > tokenSet.size())
+            growSet();
+    }
+
+    if (Token& token = at(id); token.uses < Token::maxUses)
+        ++token.uses;
+    return id;
+}
+
+void TokenTable::release(TokenId id)
+{
+    if (Token& token = at(id); token.uses < Token::maxUses && --token.uses == 0)
+        released.push_back(id);
+}
+
+void TokenTable::forEach(const Visitor& visit)
+{
+    for (TokenId id : tokenSet)
+        if (id != noToken)
+            visit(at(id));
+}
+
+void TokenTable::collectGarbage()
+{
+    for (TokenId id : std::exchange(released, {}))
+    {
+        const Token& token = at(id);
+        if (token.uses > 0)
+            continue;
+        // One that is listed twice is no longer found the second time.
+        if (size_t slot = slotFor(token.text(), *token.kind); tokenSet[slot] == id)
+        {
+            vacate(slot);
+            tokenArena.free(id, bytesFor(token.text()));
+            --count;
+        }
+    }
+}
+
+void TokenTable::check(std::unordered_map<TokenId, uint32_t> occurrences) const
+{
+    [[maybe_unused]] const std::unordered_set<TokenId> listed(released.begin(), released.end());
+    for (TokenId id : tokenSet)
+    {
+        if (id == noToken)
+            continue;
+        [[maybe_unused]] const Token& token = at(id);
+        assert(tokenSet[slotFor(token.text(), *token.kind)] == id);
+        assert(token.uses == occurrences[id] || token.uses == Token::maxUses);
+        assert(token.uses > 0 || listed.contains(id));
+        occurrences.erase(id);
+    }
+    assert(occurrences.empty() && count + std::ranges::count(tokenSet, noToken) == tokenSet.size());
+}
+
+// The slot that holds the token, or the empty one where it belongs.
+size_t TokenTable::slotFor(usubstring text, const TokenKind& kind) const
+{
+    size_t mask = tokenSet.size() - 1;
+    for (size_t slot = TokenHash()(text, kind) & mask;; slot = (slot + 1) & mask)
+        if (TokenId id = tokenSet[slot]; id == noToken || (at(id).text() == text && *at(id).kind == kind))
+            return slot;
+}
+
+TokenId TokenTable::add(usubstring text, const TokenKind& kind)
+{
+    TokenId id = tokenArena.allocate(bytesFor(text));
+    auto* token = new (tokenArena.address(id)) Token(text, &*kinds.insert(kind).first);
+    if (prepare)
+        prepare(*token);
+    ++count;
+    return id;
+}
+
+// The tokens behind the slot are put in again, since a search for them would stop at the hole.
+void TokenTable::vacate(size_t slot)
+{
+    size_t mask = tokenSet.size() - 1;
+    tokenSet[slot] = noToken;
+    for (slot = (slot + 1) & mask; tokenSet[slot] != noToken; slot = (slot + 1) & mask)
+        place(std::exchange(tokenSet[slot], noToken));
+}
+
+void TokenTable::growSet()
+{
+    for (TokenId id : std::exchange(tokenSet, std::vector(2 * tokenSet.size(), noToken)))
+        if (id != noToken)
+            place(id);
+}
+
+void TokenTable::place(TokenId id)
+{
+    tokenSet[slotFor(at(id).text(), *at(id).kind)] = id;
+}
