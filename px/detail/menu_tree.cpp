@@ -9,7 +9,7 @@
 namespace
 {
 
-px_menu_delegate* g_menu_delegate = nullptr;
+px_menu_delegate* g_px_menu_delegate = nullptr;
 
 // These are always on offer, and work by their letter with Control even where nothing binds it.
 constexpr std::pair<std::string_view, uint32_t> standard_commands[] = {
@@ -37,14 +37,14 @@ void apply_standard_command(std::string_view command, menu_state_t* state)
 // Nothing for an item that is hidden.
 std::optional<menu_line> update_item(const menu_share& item, px_window_t* window)
 {
-    if (!g_menu_delegate || item->is_submenu())
+    if (!g_px_menu_delegate || item->is_submenu())
         return menu_line{ item, item->caption };
     if (item->command.empty())
         return std::nullopt;
 
     menu_state_t state{ item->caption.c_str() };
     string_buffer caption;
-    guarded([&] { g_menu_delegate->update(item->command.c_str(), window, &state, &caption); });
+    guarded([&] { g_px_menu_delegate->update(item->command.c_str(), window, &state, &caption); });
     apply_standard_command(item->command, &state);
     if (!state.visible)
         return std::nullopt;
@@ -82,16 +82,16 @@ std::vector<menu_line> update_menu(const menu_node& menu, px_window_t* window)
 
 void run_menu_command(const std::string& command, px_window_t* window)
 {
-    if (g_menu_delegate && !command.empty())
-        guarded([&] { g_menu_delegate->run(command.c_str(), window); });
+    if (g_px_menu_delegate && !command.empty())
+        guarded([&] { g_px_menu_delegate->run(command.c_str(), window); });
 }
 
 void px_set_menu_delegate(px_menu_delegate* delegate)
 {
-    g_menu_delegate = delegate;
+    g_px_menu_delegate = delegate;
 }
 
 px_menu_delegate* px_get_menu_delegate()
 {
-    return g_menu_delegate;
+    return g_px_menu_delegate;
 }

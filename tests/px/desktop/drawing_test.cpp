@@ -99,7 +99,7 @@ bool uses_opengl(px_window_t* window)
 // frame holds.
 void wait_until_still(recording_window& window)
 {
-    const auto is_speck = [](rect r) { return r.x2 <= 2 && r.y2 <= 2; };
+    const auto is_speck = [](rect r) { return r.x2 < 10 && r.y2 < 10; }; // an enlargement adds to it
     do
     {
         settle();

@@ -90,7 +90,7 @@ lines lines_of(GtkWidget* menu)
 
 testing::AssertionResult menu_shows(const lines& expected)
 {
-    if (run_until([&] { return open_menu() && lines_of(open_menu()) == expected; }, 10s))
+    if (run_until([&] { return open_menu() && lines_of(open_menu()) == expected; }))
         return testing::AssertionSuccess();
     return testing::AssertionFailure() << (open_menu() ? testing::PrintToString(lines_of(open_menu())) : "no menu");
 }
@@ -104,13 +104,19 @@ point screen_corner(GtkWidget* widget)
     return { double(left + x), double(top + y) };
 }
 
-void click_item(GtkWidget* menu, int index)
+void point_at_item(GtkWidget* menu, int index)
 {
     const point at = screen_corner(children(menu).at(index));
     const auto move = [&](int dx) {
         return " mousemove " + std::to_string(int(at.x) + dx) + ' ' + std::to_string(int(at.y) + 10);
     };
-    xdotool(move(12) + move(15) + " click 1");
+    xdotool(move(12) + move(15));
+}
+
+void click_item(GtkWidget* menu, int index)
+{
+    point_at_item(menu, index);
+    xdotool("click 1");
 }
 
 class Menu : public desktop_test, protected px_menu_delegate
@@ -157,7 +163,7 @@ protected:
     GtkWidget* bar() const { return children(GTK_WIDGET(window->get()->column)).front(); }
     bool bar_comes_to(bool shown) const
     {
-        return run_until([&] { return gtk_widget_get_mapped(bar()) == shown; }, 10s);
+        return run_until([&] { return gtk_widget_get_mapped(bar()) == shown; });
     }
 
     // Returns when the menu has closed.
@@ -197,7 +203,7 @@ TEST_F(Menu, RunsWhatIsChosenWithTheMouse)
     click_item(bar(), 0);
     ASSERT_TRUE(menu_shows(file_lines));
     EXPECT_THAT(updated, ElementsAre("new_file", "exit"));
-    click_item(open_menu(), 1);
+    point_at_item(open_menu(), 1); // a click that came late would close the submenu again
     ASSERT_TRUE(menu_shows({ "a_b.txt" }));
     take_picture("menu-nested");
     click_item(open_menu(), 0);
@@ -322,7 +328,7 @@ TEST_F(Menu, AHiddenBarOpensItsMenusAndHidesAgain)
         ASSERT_TRUE(bar_comes_to(false)) << keys;
         xdotool(keys);
         ASSERT_TRUE(menu_shows(file_lines)) << keys;
-        EXPECT_TRUE(run_until([&] { return screen_corner(open_menu()).y == window->frame().y1; }, 10s)) << keys;
+        EXPECT_TRUE(run_until([&] { return screen_corner(open_menu()).y == window->frame().y1; })) << keys;
         take_picture("menu-revealed");
         click_item(open_menu(), 0);
     }
