@@ -18,6 +18,19 @@ RegexError::RegexError(const char* reason, const std::wstring& pattern)
     text.copy(message, length);
 }
 
+namespace
+{
+
+// Inside an assertion or an atomic group, these two can make Boost loop without ever looking at its limit of steps.
+void refuseEndlessVerbs(std::wstring_view pattern)
+{
+    for (size_t i = 0; i < pattern.size(); i += pattern[i] == '\\' ? 2 : 1)
+        if (pattern.substr(i).starts_with(L"(*SKIP)") || pattern.substr(i).starts_with(L"(*ACCEPT)"))
+            throw std::runtime_error("(*SKIP) and (*ACCEPT) are not supported");
+}
+
+} // namespace
+
 struct TextSearch::Matcher
 {
     Matcher(const TokenSequence& source, const std::wstring& pattern, unsigned flags)
@@ -25,7 +38,9 @@ struct TextSearch::Matcher
           regex(pattern, (literal ? boost::wregex::literal : boost::wregex::perl) |
                              (flags & IGNORECASE ? boost::wregex::icase : 0))
     {
-        if (literal && !(flags & IGNORECASE))
+        if (!literal)
+            refuseEndlessVerbs(pattern);
+        else if (!(flags & IGNORECASE))
             exactText = pattern;
     }
 

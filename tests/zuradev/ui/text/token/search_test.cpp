@@ -137,6 +137,14 @@ TEST_F(Search, RefusesMatchesThatMakeNoSense)
         << "so does its group";
 }
 
+TEST_F(Search, RefusesTheVerbsThatEscapeTheLimitOfSteps)
+{
+    setText(L"a(SKIP(*SKIP)");
+    EXPECT_THROW(storage.findFrom(L"(?<!(*SKIP))", 0, 1), RegexError);
+    EXPECT_EQ(findAll(L"(\\(*SKIP)"), (Regions{ { 1, 6 }, { 8, 12 } }));
+    EXPECT_EQ(storage.findFrom(L"(*SKIP)", LITERAL, 0), SelectionRegion(6, 13));
+}
+
 TEST_F(Search, ALongTextAloneIsNotTooComplex)
 {
     // Some 80 steps for each character, which is more than a hundred million in all.
