@@ -122,7 +122,8 @@ TEST_F(Pointer, ClicksAreCountedUpToThree)
     EXPECT_EQ(actions({ { 1, 12000, 0 }, { 3, 12100, 0 } }), "11") << "another button";
 
     window->forget();
-    xdotool(window->move_to(50, 50) + "click --repeat 2 --delay 1 1");
+    // The window manager sees every press first, and loses one of two that come within a millisecond or so.
+    xdotool(window->move_to(50, 50) + "click --repeat 2 --delay 80 1");
     EXPECT_EQ(buttons(4).size(), 4u) << "GDK's own event for a double click is dropped";
 }
 
