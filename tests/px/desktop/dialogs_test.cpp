@@ -99,6 +99,14 @@ protected:
 
     static GtkFileChooser* chooser() { return GTK_FILE_CHOOSER(focused_dialog()); }
 
+    static size_t selected_count()
+    {
+        GSList* selected = gtk_file_chooser_get_filenames(chooser());
+        const size_t count = g_slist_length(selected);
+        g_slist_free_full(selected, g_free);
+        return count;
+    }
+
     // A folder is listed in the background; selecting is possible once that has happened.
     static void wait_until_listed(const std::string& path)
     {
@@ -181,7 +189,11 @@ TEST_F(Dialogs, OpenAppendsTheChosenFiles)
 
     user_does({ [&] {
         wait_until_listed(first);
-        gtk_file_chooser_select_all(chooser());
+        // The listing comes in batches, so the first file says nothing of the second.
+        EXPECT_TRUE(run_until([&] {
+            gtk_file_chooser_select_all(chooser());
+            return selected_count() == 2;
+        }));
         press("key alt+o");
     } });
     EXPECT_TRUE(px_show_open_dialog(nullptr, {}, dir.path(), px_open_multiple, &paths));
