@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/log.h"
+#include "ui/settings/commented_map.h"
 #include "ui/settings/value_writer.h"
 #include "zuradev/core/notification_manager.h"
 
@@ -71,17 +72,24 @@ void settings_file::file_deleted()
 void settings_file::write()
 {
     value contents = layer->values;
+    std::string old_map_text;
     if (const std::optional<std::string> text = read_text(path); !has_nothing_to_lose(path, text))
     {
         parsed_file current = parse_file_text(text.value_or(""), path);
         if (current.failure)
             return show(*current.failure);
         if (current.contents.is_map())
+        {
             contents = with_changes(std::move(current.contents.as_map()), stored, layer->values);
+            old_map_text = *text;
+        }
     }
 
     string_buffer text;
-    write_pretty_value(contents, &text);
+    if (has_comments(old_map_text))
+        write_edited_map(old_map_text, contents.as_map(), &text);
+    else
+        write_pretty_value(contents, &text);
     if (std::string reason; !write_file(path.c_str(), text.data(), text.size(), &reason))
     {
         log_helper() << "Unable to write settings file: " << path << ": " << reason;

@@ -129,6 +129,11 @@ bool parse_map(scanner& s, int depth, value_map& members)
 
 } // namespace
 
+scanner value_scanner(const_substring text)
+{
+    return { text, "//", "/*", "*/" };
+}
+
 bool parse_value(scanner& s, int depth, value* out)
 {
     if (depth > max_depth)
@@ -163,7 +168,7 @@ bool parse_value(scanner& s, int depth, value* out)
 bool parse_value(const_substring text, value* out, int* line, int* column, const char** message)
 {
     // Only the first error counts, so each step may assume that those before it went well.
-    scanner s(text, "//", "/*", "*/");
+    scanner s = value_scanner(text);
     if (text.empty())
         s.set_error("No data");
     value result; // apart from *out, into which the text may point

@@ -14,6 +14,9 @@ struct scanner;
 // The same for the text of a file. On failure *failure gets the message and the place; its operation is the caller's.
 [[nodiscard]] bool parse_value(const_substring text, const std::string& file, value* out, error* failure);
 
+// A scanner that knows the comments of this syntax.
+scanner value_scanner(const_substring text);
+
 // Reads the one value at the cursor; that of a whole text has depth 1. It fails without recording an error where the
 // text ends too early or a key is no string, which the caller reports as "Expected value".
 [[nodiscard]] bool parse_value(scanner& s, int depth, value* out);

@@ -166,6 +166,14 @@ void write_pretty_value_indented(const value& v, string_buffer* out, int depth)
     write(v, pretty_form{ { out } }, depth);
 }
 
+void write_pretty_member(const std::string& key, const value& v, string_buffer* out)
+{
+    pretty_form form{ { out } };
+    form.key(key);
+    form.before_member_value(v, 1);
+    write(v, form, 1);
+}
+
 std::ostream& operator<<(std::ostream& out, const value& v)
 {
     write(v, log_form{ out }, 0);

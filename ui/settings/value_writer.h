@@ -10,6 +10,8 @@ void write_value(const value& v, string_buffer* out);
 // One item a line, indented by tabs, for files that people read. The first ends with a line feed.
 void write_pretty_value(const value& v, string_buffer* out);
 void write_pretty_value_indented(const value& v, string_buffer* out, int depth);
+// A key and its value, as they stand in an outermost map.
+void write_pretty_member(const std::string& key, const value& v, string_buffer* out);
 
 // A string literal. Only line feeds, quotes and backslashes are escaped.
 void write_string(const_substring text, string_buffer* out);

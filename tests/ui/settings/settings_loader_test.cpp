@@ -210,6 +210,13 @@ TEST_F(SettingsLoader, OverwritesOnlyAFileThatParsesOrIsBlank)
     }
 }
 
+TEST_F(SettingsLoader, KeepsTheUsersComments)
+{
+    packages.write(user_file, "// Mine.\n{\n  \"z\": 1, // not 2\n  \"a\": 1\n}\n");
+    set_and_flush("a", 2);
+    EXPECT_EQ(packages.folder.read(user_file), "// Mine.\n{\n  \"z\": 1, // not 2\n  \"a\": 2\n}\n");
+}
+
 TEST_F(SettingsLoader, KeepsEditsThatItHasNotReadYet)
 {
     packages.write(user_file, R"({"changed": 1, "removed": 1, "erased": 1, "set": 1})");
