@@ -9,6 +9,13 @@
 
 #include <future>
 
+// The sanitizer guesses the extent of a loaded library's thread-local data from its address. For one address in a few
+// hundred that the OpenGL driver's may get, the guess is wrong, and the leak checker crashes at the end of the program.
+extern "C" const char* __asan_default_options()
+{
+    return "intercept_tls_get_addr=0";
+}
+
 namespace
 {
 // The window manager works in order, and has to agree before even a window that is never shown may change its size.
@@ -35,7 +42,8 @@ void desktop_test::SetUp()
     ASSERT_TRUE(started) << "run this program through tools/with-desktop";
     // The theme's fades would repaint windows at times of their own.
     g_object_set(gtk_settings_get_default(), "gtk-enable-animations", false, nullptr);
-    xdotool("mousemove 9999 9999");
+    // The first key brings a keyboard's own map with it, and the window manager has no shortcuts while it reads that.
+    xdotool("mousemove 9999 9999 key shift");
 }
 
 void desktop_test::TearDown()
@@ -69,6 +77,8 @@ std::string run_command(const std::string& command)
 
 std::string xdotool(const std::string& arguments)
 {
+    // The input is to meet the windows and grabs that have been asked for so far.
+    gdk_display_sync(gdk_display_get_default());
     const std::string output = run_command("xdotool " + arguments);
     settle();
     return output;

@@ -23,16 +23,39 @@ GtkWindow* focused_dialog()
     return found;
 }
 
-void collect_texts(GtkWidget* widget, void* texts)
+// Those that are on the screen, from first to last.
+std::vector<GtkWidget*> widgets_in(GtkWidget* root)
 {
-    if (!gtk_widget_get_mapped(widget))
-        return;
-    if (GTK_IS_LABEL(widget))
-        static_cast<std::vector<std::string>*>(texts)->push_back(gtk_label_get_text(GTK_LABEL(widget)));
-    else if (GTK_IS_ENTRY(widget))
-        static_cast<std::vector<std::string>*>(texts)->push_back(gtk_entry_get_text(GTK_ENTRY(widget)));
-    else if (GTK_IS_CONTAINER(widget))
-        gtk_container_forall(GTK_CONTAINER(widget), collect_texts, texts);
+    if (!gtk_widget_get_mapped(root))
+        return {};
+    std::vector<GtkWidget*> widgets = { root };
+    const auto add = [](GtkWidget* child, void* list) {
+        std::ranges::copy(widgets_in(child), std::back_inserter(*static_cast<std::vector<GtkWidget*>*>(list)));
+    };
+    if (GTK_IS_CONTAINER(root))
+        gtk_container_forall(GTK_CONTAINER(root), add, &widgets);
+    return widgets;
+}
+
+std::vector<std::string> texts_in(GtkWindow* dialog)
+{
+    std::vector<std::string> texts;
+    for (GtkWidget* widget : widgets_in(GTK_WIDGET(dialog)))
+        if (GTK_IS_LABEL(widget))
+            texts.push_back(gtk_label_get_text(GTK_LABEL(widget)));
+        else if (GTK_IS_ENTRY(widget))
+            texts.push_back(gtk_entry_get_text(GTK_ENTRY(widget)));
+    return texts;
+}
+
+// A file dialog lists its folder in the background, under a busy cursor, and resets the selection when it has done so.
+bool is_listing(GtkWindow* dialog)
+{
+    const auto is_filled_list = [](GtkWidget* w) {
+        return GTK_IS_TREE_VIEW(w) && gtk_tree_view_get_model(GTK_TREE_VIEW(w));
+    };
+    return GTK_IS_FILE_CHOOSER(dialog) && (std::ranges::none_of(widgets_in(GTK_WIDGET(dialog)), is_filled_list) ||
+                                           gdk_window_get_cursor(gtk_widget_get_window(GTK_WIDGET(dialog))));
 }
 
 class Dialogs : public desktop_test
@@ -46,13 +69,13 @@ protected:
         desktop_test::TearDown();
     }
 
-    // Each step waits for the keys of the one before to be up, and for another dialog than that one's to get the focus.
+    // Each step waits for the keys of the one before to be up, and for another dialog to have the focus and be ready.
     // It looks now and then, since a loop of its own would keep that of the earlier dialog from returning.
     void user_does(std::vector<step> steps, GtkWindow* previous = nullptr)
     {
         const auto take_step = [=, this] {
             GtkWindow* dialog = focused_dialog();
-            if (is_pressing() || !dialog || dialog == previous)
+            if (is_pressing() || !dialog || dialog == previous || is_listing(dialog))
                 return user_does(steps, previous);
             look();
             steps.front()();
@@ -84,8 +107,7 @@ protected:
     // Notes the texts of the dialog, and takes its picture.
     void look()
     {
-        seen.clear();
-        collect_texts(GTK_WIDGET(focused_dialog()), &seen);
+        seen = texts_in(focused_dialog());
         if (!getenv("CORVANE_SCREENSHOTS"))
             return;
 
@@ -98,26 +120,6 @@ protected:
     }
 
     static GtkFileChooser* chooser() { return GTK_FILE_CHOOSER(focused_dialog()); }
-
-    static size_t selected_count()
-    {
-        GSList* selected = gtk_file_chooser_get_filenames(chooser());
-        const size_t count = g_slist_length(selected);
-        g_slist_free_full(selected, g_free);
-        return count;
-    }
-
-    // A folder is listed in the background; selecting is possible once that has happened.
-    static void wait_until_listed(const std::string& path)
-    {
-        gtk_file_chooser_select_filename(chooser(), path.c_str());
-        EXPECT_TRUE(run_until([&] {
-            GSList* selected = gtk_file_chooser_get_filenames(chooser());
-            const bool found = selected && path == static_cast<const char*>(selected->data);
-            g_slist_free_full(selected, g_free);
-            return found;
-        }));
-    }
 
     temp_dir dir;
     std::vector<std::string> seen;
@@ -188,12 +190,7 @@ TEST_F(Dialogs, OpenAppendsTheChosenFiles)
     EXPECT_THAT(seen, testing::Not(testing::Contains("Open Folder")));
 
     user_does({ [&] {
-        wait_until_listed(first);
-        // The listing comes in batches, so the first file says nothing of the second.
-        EXPECT_TRUE(run_until([&] {
-            gtk_file_chooser_select_all(chooser());
-            return selected_count() == 2;
-        }));
+        gtk_file_chooser_select_all(chooser());
         press("key alt+o");
     } });
     EXPECT_TRUE(px_show_open_dialog(nullptr, {}, dir.path(), px_open_multiple, &paths));
@@ -205,7 +202,7 @@ TEST_F(Dialogs, FoldersCanBeChosen)
     const std::string inner = dir.make_dir("inner");
     const auto pressing = [&](const char* key) {
         return [&, key] {
-            wait_until_listed(inner);
+            gtk_file_chooser_select_filename(chooser(), inner.c_str());
             keys(key)();
         };
     };
@@ -243,13 +240,16 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
     const px_file_filters filters = { { "Text", { "txt" } } };
     dir.write("taken.txt", "");
     std::string path = "untouched";
-    user_does({ enters("taken"), keys("Escape"), keys("alt+c") });
-    EXPECT_FALSE(px_show_save_dialog(nullptr, filters, dir.path(), "old", "txt", &path));
+    // No file's name begins like this one, or the dialog would complete it at a time of its own and take the keys.
+    const char* name = "taken.txt.txt";
+    user_does({ keys("Return"), keys("Escape"), keys("alt+c") });
+    EXPECT_FALSE(px_show_save_dialog(nullptr, filters, dir.path(), name, "txt", &path));
     EXPECT_EQ(path, "untouched");
 
     const step change_proposal = [&] {
         EXPECT_THAT(seen, testing::Contains("untitled"));
-        enters("taken")();
+        gtk_file_chooser_set_current_name(chooser(), name);
+        press("key Return");
     };
     user_does({ change_proposal, keys("Return") });
     EXPECT_TRUE(px_show_save_dialog(nullptr, filters, dir.path(), "", "txt", &path));

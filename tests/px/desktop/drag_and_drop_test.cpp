@@ -91,7 +91,8 @@ protected:
         bool begun = false;
         outcome.reset();
         window->on_event = [&](const px_event_t& event) {
-            const bool dragged = event.mouse_motion.modifiers & px_modifier_of(px_button_t::left);
+            const bool dragged = event.type == px_event_type::mouse_motion &&
+                                 (event.mouse_motion.modifiers & px_modifier_of(px_button_t::left));
             if (!dragged || std::exchange(begun, true))
                 return false;
             const auto data = px_create_shared_data();
@@ -317,7 +318,7 @@ TEST_F(DragAndDrop, NothingThatCouldBeSeenOrClickedFollowsThePointer)
 TEST_F(DragAndDrop, EndsAlsoWhenTheButtonWasUpBeforeItBegan)
 {
     window->on_event = [&](const px_event_t& event) {
-        if (event.mouse_button.action == px_button_action_t::single_click)
+        if (event.type == px_event_type::mouse_button && event.mouse_button.action == px_button_action_t::single_click)
             px_begin_drag(*window, px_create_shared_data().get(), this, px_drag_move, true);
         return true;
     };

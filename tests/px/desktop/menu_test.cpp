@@ -5,6 +5,8 @@
 #include "px/main_queue.h"
 #include "tests/px/desktop/recording_window.h"
 
+#include <X11/extensions/XInput2.h>
+
 #include <map>
 
 using namespace std::chrono_literals;
@@ -119,12 +121,25 @@ void click_item(GtkWidget* menu, int index)
     xdotool("click 1");
 }
 
+// A menu closes when the button that opened it comes up after half a second. So however long a busy machine takes over
+// a click, its release is given the time of its press.
+GdkFilterReturn make_clicks_brief(GdkXEvent* native, GdkEvent*, void* press_time)
+{
+    const XGenericEventCookie& cookie = static_cast<XEvent*>(native)->xcookie;
+    if (cookie.type == GenericEvent && cookie.evtype == XI_ButtonPress)
+        *static_cast<Time*>(press_time) = static_cast<XIDeviceEvent*>(cookie.data)->time;
+    if (cookie.type == GenericEvent && cookie.evtype == XI_ButtonRelease)
+        static_cast<XIDeviceEvent*>(cookie.data)->time = *static_cast<Time*>(press_time);
+    return GDK_FILTER_CONTINUE;
+}
+
 class Menu : public desktop_test, protected px_menu_delegate
 {
 protected:
     void SetUp() override
     {
         desktop_test::SetUp();
+        gdk_window_add_filter(nullptr, make_clicks_brief, &press_time);
         px_set_menu_delegate(this);
         px_set_menu(
             root({ submenu("File", "f", file_items), submenu("Help", "H", { { "About", "show_about_window" } }) }),
@@ -136,6 +151,7 @@ protected:
     void TearDown() override
     {
         window.reset();
+        gdk_window_remove_filter(nullptr, make_clicks_brief, &press_time);
         desktop_test::TearDown();
     }
 
@@ -192,6 +208,7 @@ protected:
     std::optional<recording_window> window;
     std::map<std::string, menu_state_t> states;
     lines updated, ran;
+    Time press_time = 0;
 };
 
 } // namespace
@@ -339,9 +356,10 @@ TEST_F(Menu, AHiddenBarOpensItsMenusAndHidesAgain)
 TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
 {
     window->on_event = [&](const px_event_t& event) {
-        if (event.mouse_button.button != px_button_t::right)
+        if (event.type != px_event_type::mouse_button || event.mouse_button.button != px_button_t::right)
             return false;
         pop_up(file_items, [&] {
+            xdotool("mouseup 3");
             ASSERT_TRUE(menu_shows(file_lines));
             const point offset = screen_corner(open_menu()) - point{ window->frame().x1, window->frame().y1 };
             EXPECT_NEAR(offset.x, 100, 2);
@@ -352,7 +370,7 @@ TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
         EXPECT_THAT(ran, ElementsAre("new_file"));
         return true;
     };
-    xdotool(window->move_to(100, 80) + "click 3");
+    xdotool(window->move_to(100, 80) + "mousedown 3");
     EXPECT_EQ(ran.size(), 1u);
 
     pop_up(file_items, [] { xdotool("key Escape"); });

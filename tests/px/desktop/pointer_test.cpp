@@ -122,9 +122,14 @@ TEST_F(Pointer, ClicksAreCountedUpToThree)
     EXPECT_EQ(actions({ { 1, 12000, 0 }, { 3, 12100, 0 } }), "11") << "another button";
 
     window->forget();
-    // The window manager sees every press first, and loses one of two that come within a millisecond or so.
-    xdotool(window->move_to(50, 50) + "click --repeat 2 --delay 80 1");
+    // One after the other, since a press that comes just as the window manager passes the last one on can get lost.
+    g_object_set(gtk_settings_get_default(), "gtk-double-click-time", 600'000, nullptr);
+    xdotool(window->move_to(50, 50) + "click 1");
+    buttons(2);
+    xdotool("click 1");
     EXPECT_EQ(buttons(4).size(), 4u) << "GDK's own event for a double click is dropped";
+    EXPECT_EQ(buttons(4).at(2).action, px_button_action_t::double_click);
+    gtk_settings_reset_property(gtk_settings_get_default(), "gtk-double-click-time");
 }
 
 TEST_F(Pointer, VelocityIsTheMeanOfTheLastFiveMovements)

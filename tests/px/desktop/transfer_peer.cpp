@@ -19,8 +19,10 @@ std::vector<GtkTargetEntry> g_targets;
 std::vector<std::string> g_data; // for each target
 bool g_accepts = false;
 
+// Whoever reads the line can count on the X server having all that was sent before it.
 void say(const std::string& line)
 {
+    gdk_display_sync(gdk_display_get_default());
     std::cout << line << std::endl;
 }
 
@@ -73,7 +75,6 @@ void make_target(GtkWidget* widget)
     gtk_drag_dest_add_text_targets(widget);
     on(widget, "drag-motion", []() -> gboolean {
         static bool told = false;
-        gdk_display_sync(gdk_display_get_default()); // the source has its answer
         if (!std::exchange(told, true))
             say("entered");
         return true;
