@@ -85,7 +85,7 @@ public:
 
         dir_identity identity;
         bool uses_fingerprint = false;
-        bool admitted = false; // its identity has been found unique, so it is watched and has contents
+        bool admitted = false; // its identity has been found unique, so it has contents
     };
 
     // Starts watching the root and scanning it. on_loaded, which may be null, is called when the tree is complete.

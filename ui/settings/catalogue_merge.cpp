@@ -3,7 +3,6 @@
 #include "base/guarded.h"
 #include "base/hash.h"
 #include "base/log.h"
-#include "px/directory_watch.h"
 #include "ui/settings/file_change_listener.h"
 
 namespace
@@ -82,7 +81,6 @@ bool catalogue_merge::admit(const folder_listing& listing)
         }
     }
     folder.admitted = true;
-    px_watch_advise_subdir(owner.watch, folder.path.data());
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "ui/settings/catalogue_rescan.h"
 
 #include "base/guarded.h"
+#include "px/directory_watch.h"
 #include "px/file_system.h"
 
 class catalogue_rescan_operation::scan_callback : public scan_single_dir_callback
@@ -53,6 +54,9 @@ void catalogue_rescan_operation::add_subdirs(const catalogue::dir& d)
 
 void catalogue_rescan_operation::request_listing(const_substring path, bool new_directory)
 {
+    // Watched before it is listed, so that no change falls between the two, however long the listing waits.
+    if (new_directory)
+        px_watch_advise_subdir(owner->watch, path.str().c_str());
     ++(new_directory ? pending_new : pending);
     owner->fs->scan_single_dir(path, std::make_unique<scan_callback>(this, path, new_directory), owner->scan_priority);
 }

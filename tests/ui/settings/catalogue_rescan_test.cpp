@@ -29,22 +29,27 @@ std::unique_ptr<catalogue_loaded_callback> when_loaded(std::function<void(catalo
     return made;
 }
 
-// Counts the listings, and can make them look like those of a file system without inodes.
+// Counts the listings. It can act before one is delivered, and make them look like those of a file system without
+// inodes.
 struct listing_spy : forwarding_file_system
 {
-    struct without_inodes : scan_single_dir_callback
+    struct relay : scan_single_dir_callback
     {
         void async_scan_single_dir(const_substring path, const std::vector<file_info>& entries) override
         {
             std::vector<file_info> changed = entries;
-            for (file_info& entry : changed)
-                entry.inode = 0;
+            if (spy->hides_inodes)
+                for (file_info& entry : changed)
+                    entry.inode = 0;
             wrapped->async_scan_single_dir(path, changed);
         }
         void main_scan_single_dir(const_substring path, const std::vector<file_info>& entries) override
         {
+            if (spy->before_delivery)
+                spy->before_delivery(path);
             wrapped->main_scan_single_dir(path, entries);
         }
+        const listing_spy* spy;
         std::unique_ptr<scan_single_dir_callback> wrapped;
     };
 
@@ -54,16 +59,14 @@ struct listing_spy : forwarding_file_system
                          int priority) override
     {
         ++listings[path.str()];
-        if (hides_inodes)
-        {
-            auto wrapper = std::make_unique<without_inodes>();
-            wrapper->wrapped = std::move(callback);
-            callback = std::move(wrapper);
-        }
-        forwarding_file_system::scan_single_dir(path, std::move(callback), priority);
+        auto wrapper = std::make_unique<relay>();
+        wrapper->spy = this;
+        wrapper->wrapped = std::move(callback);
+        forwarding_file_system::scan_single_dir(path, std::move(wrapper), priority);
     }
 
     bool hides_inodes = false;
+    std::function<void(const_substring path)> before_delivery;
     std::map<std::string, int> listings;
 };
 
@@ -300,6 +303,21 @@ TEST_F(CatalogueWatch, FollowsLinkedFoldersAndARootThatComesAndGoes)
     await_rows({ "L/", "L/b", "L/c", "a" });
     remove("root");
     await_rows({});
+}
+
+TEST_F(CatalogueWatch, HearsOfAChangeWhileTheFirstListingOfAFolderWaits)
+{
+    create({ "A/early" });
+    listing_spy spy;
+    spy.before_delivery = [&](const_substring path) {
+        if (path != folder / "A" || fs::exists(folder / "A/late"))
+            return;
+        create({ "A/late" });
+        // As if the main thread had been busy ever since.
+        fs::last_write_time(folder / "A", fs::file_time_type::clock::now() - std::chrono::hours(1));
+    };
+    start_scan(folder.path(), &spy);
+    await_rows({ "A/", "A/early", "A/late" });
 }
 
 TEST_F(CatalogueWatch, TakesThousandsOfChangesAtOnce)

@@ -135,7 +135,10 @@ TEST_F(SettingsLoader, FollowsTheDiskThroughTheWatch)
     load();
     const log_capture log;
     const auto becomes = [&](value expected) {
-        return run_until([&] { return get("a") == expected; }) && std::exchange(announcements, 0) > 0;
+        const bool reached = run_until([&] { return get("a") == expected; });
+        // A listing or a read that is still under way would meet the next change half made.
+        drain_main_queue();
+        return reached && std::exchange(announcements, 0) > 0;
     };
 
     std::filesystem::rename(packages.folder.write("Default/edited", R"({"a": 22})"), packages.folder / default_file);

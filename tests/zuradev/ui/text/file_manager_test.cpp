@@ -89,6 +89,7 @@ TEST(FileManager, CallsTheWatchesWhosePatternAndReasonFit)
     packages.write("P/sub/other", "");
     packages.folder.write("P/sub/a.py", "pass");
     EXPECT_TRUE(run_until([&] { return !modified.empty(); }));
+    drain_main_queue(); // a listing that is still under way could see the next write as two changes
     watch.reset();
     packages.write("P/sub/a.py", "");
     packages.remove("P");
