@@ -1,7 +1,7 @@
 #pragma once
 
 #include "zuradev/core/usubstring.h"
-#include "zuradev/ui/text/name_stack.h"
+#include "zuradev/ui/text/scope/name_stack.h"
 
 #include <memory>
 #include <vector>

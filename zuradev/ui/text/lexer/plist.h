@@ -6,7 +6,7 @@
 
 #include "base/memory_arena.h"
 #include "zuradev/ui/text/lexer/parse_exception.h"
-#include "zuradev/ui/text/string_id_table.h"
+#include "zuradev/ui/text/util/string_id_table.h"
 
 #include <boost/any.hpp>
 #include <boost/unordered_map.hpp>

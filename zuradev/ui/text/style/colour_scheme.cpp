@@ -1,6 +1,6 @@
 #include "zuradev/ui/text/style/colour_scheme.h"
 
-#include "ui/color_names.h"
+#include "ui/model/color_names.h"
 #include "zuradev/core/string_util.h"
 
 #include <cstdlib>

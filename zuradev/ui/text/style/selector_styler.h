@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/ref_counted.h"
-#include "zuradev/ui/text/name_stack.h"
-#include "zuradev/ui/text/scope_selector.h"
+#include "zuradev/ui/text/scope/name_stack.h"
+#include "zuradev/ui/text/scope/scope_selector.h"
 #include "zuradev/ui/text/style/colour_scheme.h"
 
 #include <map>

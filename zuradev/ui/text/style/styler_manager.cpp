@@ -1,6 +1,6 @@
 #include "zuradev/ui/text/style/styler_manager.h"
 
-#include "ui/notifications.h"
+#include "ui/model/notifications.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/files/package_files.h"

@@ -1,6 +1,6 @@
 #include "zuradev/ui/text/syntax/new_syntax.h"
 
-#include "ui/notifications.h"
+#include "ui/model/notifications.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/ui/text/files/package_files.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"

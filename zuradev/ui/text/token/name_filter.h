@@ -1,7 +1,7 @@
 #pragma once
 
-#include "zuradev/ui/text/name_stack.h"
-#include "zuradev/ui/text/scope_selector.h"
+#include "zuradev/ui/text/scope/name_stack.h"
+#include "zuradev/ui/text/scope/scope_selector.h"
 
 // Tells whether a scope passes a pair of selectors, and remembers the answer by the scope's id.
 class NameFilter

@@ -2,7 +2,7 @@
 
 #include "base/ref_counted.h"
 #include "zuradev/core/usubstring.h"
-#include "zuradev/ui/text/selection_set.h"
+#include "zuradev/ui/text/selection/selection_set.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/token/name_filter.h"
 

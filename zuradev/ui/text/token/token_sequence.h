@@ -1,6 +1,6 @@
 #pragma once
 
-#include "zuradev/ui/text/selection_region.h"
+#include "zuradev/ui/text/selection/selection_region.h"
 #include "zuradev/ui/text/token/bucket_container.h"
 #include "zuradev/ui/text/token/token_buffer.h"
 

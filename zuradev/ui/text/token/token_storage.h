@@ -2,7 +2,7 @@
 
 #include "zuradev/ui/text/encoding/file_encoding.h"
 #include "zuradev/ui/text/encoding/line_ending.h"
-#include "zuradev/ui/text/selection_set.h"
+#include "zuradev/ui/text/selection/selection_set.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/token/lexer_discontinuities.h"
 #include "zuradev/ui/text/token/name_filter.h"

@@ -3,7 +3,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/random_input.h"
 #include "tests/support/temp_dir.h"
-#include "tests/zuradev/ui/text/language_files.h"
+#include "tests/zuradev/ui/text/syntax/language_files.h"
 #include "zuradev/ui/text/lexer/plist_cache.h"
 
 #include <filesystem>

@@ -1,5 +1,5 @@
 #include "tests/support/package_fixture.h"
-#include "tests/zuradev/ui/text/language_files.h"
+#include "tests/zuradev/ui/text/syntax/language_files.h"
 #include "zuradev/ui/text/lexer/plist.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 

@@ -1,6 +1,6 @@
 #include "tests/support/package_fixture.h"
-#include "tests/zuradev/ui/text/language_files.h"
-#include "ui/notifications.h"
+#include "tests/zuradev/ui/text/syntax/language_files.h"
+#include "ui/model/notifications.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 
 #include <gmock/gmock.h>

@@ -2,7 +2,7 @@
 
 #include "tests/support/grammar_fixture.h"
 #include "tests/zuradev/ui/text/lexer/grammar_xml.h"
-#include "ui/notifications.h"
+#include "ui/model/notifications.h"
 
 #include <gmock/gmock.h>
 

@@ -3,7 +3,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/main_loop.h"
 #include "tests/support/package_fixture.h"
-#include "tests/zuradev/ui/text/language_files.h"
+#include "tests/zuradev/ui/text/syntax/language_files.h"
 #include "ui/settings/value_conversion.h"
 #include "zuradev/ui/text/files/wide_path.h"
 
