@@ -46,13 +46,18 @@ void scan_single_dir(const_substring dir, std::vector<file_info>* out, memory_ar
     directory_reader reader(dir);
     const size_t first = out->size();
     while (const dirent* entry = reader.next())
-        out->push_back({ .name = dupstr0(entry->d_name, arena), .inode = entry->d_ino });
+        out->push_back(
+            { .name = dupstr0(entry->d_name, arena), .inode = entry->d_ino, .is_link = entry->d_type == DT_LNK });
 
     // Inodes that are examined in their order lie together on the disk.
     const std::span entries = std::span(*out).subspan(first);
     std::ranges::sort(entries, cmp_inode);
     for (file_info& entry : entries)
+    {
+        const bool is_link = entry.is_link;
         reader.examine(entry.name.data(), &entry);
+        entry.is_link = is_link;
+    }
 }
 
 void scan_dir(const_substring dir, const_substring wildcard, bool recursive, bool (*filter)(const file_info*, void*),

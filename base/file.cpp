@@ -3,7 +3,9 @@
 #include "base/file_writer.h"
 #include "base/log.h"
 
+#include <climits>
 #include <fcntl.h>
+#include <filesystem>
 #include <memory>
 #include <sys/stat.h>
 #include <system_error>
@@ -79,6 +81,22 @@ bool file_exists(const char* path)
 {
     file_info info;
     return stat_file(path, &info) && !info.is_directory();
+}
+
+std::string follow_links(const char* path)
+{
+    constexpr int max_links = 40;
+    std::filesystem::path reached = path;
+    for (int i = 0; i < max_links; ++i)
+    {
+        char next[PATH_MAX];
+        const ssize_t size = readlink(reached.c_str(), next, sizeof next);
+        if (size < 0)
+            return errno == EINVAL || errno == ENOENT ? reached.string() : "";
+        reached = reached.parent_path() / std::string_view(next, size_t(size));
+    }
+    errno = ELOOP;
+    return "";
 }
 
 bool create_dir(const char* path)

@@ -23,6 +23,7 @@ struct file_info
     uint64_t inode = 0;
     int64_t device = 0;
     uint32_t flags = 0;
+    bool is_link = false; // only scan_single_dir sets it
 };
 
 // All of these follow symbolic links. The name in out views the path.
@@ -33,6 +34,9 @@ int64_t file_write_time(const char* path); // or -1
 int64_t file_size(const char* path);       // or -1
 bool directory_exists(const char* path);
 bool file_exists(const char* path); // and is no directory
+
+// Where the links at the end of a path lead, also when nothing is there yet. Empty when a link cannot be read.
+std::string follow_links(const char* path);
 
 bool create_dir(const char* path);
 bool rename_file(const char* from, const char* to);

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/file.h"
 
+#include <algorithm>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
@@ -12,24 +13,9 @@
 namespace
 {
 
-constexpr int max_links = 40;
 constexpr int max_name_attempts = 100;
 constexpr size_t copy_chunk_size = 256 * 1024;
 constexpr size_t max_attribute_size = 64 * 1024;
-
-// Unlike realpath, this also follows a link to a file that is not there yet.
-std::string follow_links(std::filesystem::path path)
-{
-    std::error_code no_link;
-    for (int i = 0; i < max_links; ++i)
-    {
-        const std::filesystem::path next = read_symlink(path, no_link);
-        if (no_link)
-            break;
-        path = path.parent_path() / next;
-    }
-    return path;
-}
 
 std::string folder_of(const std::filesystem::path& path)
 {
@@ -42,24 +28,18 @@ std::string system_temporary_folder()
     return folder && *folder ? folder : "/tmp";
 }
 
-bool is_regular(const unique_fd& file)
+// Whether a step has failed since it is not permitted or not possible here. After any other fault, such as a failing or
+// full disk, writing in place would put the old contents at risk.
+bool was_refused()
 {
-    struct stat status;
-    return fstat(file.get(), &status) == 0 && S_ISREG(status.st_mode);
+    constexpr int refusals[] = { EACCES, EPERM, EROFS, EBUSY, EXDEV, EINVAL, ENOENT, ENOTSUP, ENOSYS };
+    return std::ranges::count(refusals, errno) != 0;
 }
 
-// Not so for a file that was reached through /proc after it lost its name, or by a link that has changed since.
-bool is_regular_file_at(const unique_fd& file, const std::string& path)
+// The only way to a file without a name.
+std::string descriptor_path(const unique_fd& file)
 {
-    struct stat opened, named;
-    return fstat(file.get(), &opened) == 0 && S_ISREG(opened.st_mode) && lstat(path.c_str(), &named) == 0 &&
-           opened.st_dev == named.st_dev && opened.st_ino == named.st_ino;
-}
-
-bool has_other_names(const unique_fd& file)
-{
-    struct stat status;
-    return fstat(file.get(), &status) == 0 && status.st_nlink > 1;
+    return "/proc/self/fd/" + std::to_string(file.get());
 }
 
 // Devices, pipes and some file systems have nothing to sync, and say so.
@@ -83,10 +63,9 @@ void copy_extended_attributes(const unique_fd& from, const unique_fd& to)
 }
 
 // The owner comes first, since a change of owner clears the set-id bits.
-bool take_over_attributes(const unique_fd& from, const unique_fd& to)
+bool take_over_attributes(const unique_fd& from, const struct stat& old, const unique_fd& to)
 {
-    struct stat old;
-    if (fstat(from.get(), &old) != 0 || fchown(to.get(), old.st_uid, old.st_gid) != 0)
+    if (fchown(to.get(), old.st_uid, old.st_gid) != 0)
         return false;
     copy_extended_attributes(from, to);
     return fchmod(to.get(), old.st_mode & ALLPERMS) == 0;
@@ -114,18 +93,9 @@ bool reserve_room(const unique_fd& file, uint64_t size)
 
 } // namespace
 
-file_writer::file_writer(const char* path) : target_path(follow_links(path))
+file_writer::file_writer(const char* path)
 {
-    if (!open_target(path))
-    {
-        fail();
-        return;
-    }
-    if ((!target || is_regular_file_at(target, target_path)) && create_temporary(folder_of(target_path)))
-        return;
-
-    in_place = true;
-    if (!target || !create_temporary(system_temporary_folder()))
+    if (!open_target(path) || !choose_way() || !create_temporary())
         fail();
 }
 
@@ -146,39 +116,102 @@ bool file_writer::commit()
 {
     if (failed())
         return false;
-
-    if (target && !in_place)
-        in_place = has_other_names(target) || !take_over_attributes(target, temporary);
-    if (!sync_file(temporary) || !temporary.close())
+    if (target && !in_place && !take_over_attributes(target, target_status, temporary))
+    {
+        if (!was_refused())
+            return fail();
+        in_place = true;
+    }
+    if (!finish_temporary())
         return fail();
-
-    if (!in_place && rename_into_place())
+    if (in_place)
+        return copy_into_place();
+    if (rename_into_place())
         return true;
+
     // A file that is a mount point, as in containers, refuses only the rename itself.
-    return target ? copy_into_place() : fail();
+    return target && was_refused() ? copy_into_place() : fail();
 }
 
 bool file_writer::open_target(const char* path)
 {
+    target_path = follow_links(path);
+    if (target_path.empty())
+        return false;
+
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.
     target = unique_fd(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    return target ? fcntl(target.get(), F_SETFL, 0) == 0 : errno == ENOENT;
+    if (!target)
+        return errno == ENOENT;
+    return fcntl(target.get(), F_SETFL, 0) == 0 && fstat(target.get(), &target_status) == 0;
 }
 
-bool file_writer::create_temporary(const std::string& folder)
+// The path does not name a file that was reached through /proc after it lost its name, or by a link that has changed.
+bool file_writer::choose_way()
+{
+    temporary_folder = folder_of(target_path);
+    if (!target)
+        return true;
+
+    struct stat named = {};
+    if (lstat(target_path.c_str(), &named) != 0 && errno != ENOENT)
+        return false;
+    const bool is_replaceable =
+        S_ISREG(target_status.st_mode) && target_status.st_dev == named.st_dev && target_status.st_ino == named.st_ino;
+    in_place = !is_replaceable || target_status.st_nlink > 1;
+    if (!is_replaceable)
+        temporary_folder = system_temporary_folder();
+    return true;
+}
+
+bool file_writer::create_temporary()
+{
+    if (create_temporary_in(temporary_folder))
+        return true;
+    if (!target || !was_refused())
+        return false;
+    in_place = true;
+    return create_temporary_in(system_temporary_folder());
+}
+
+bool file_writer::create_temporary_in(const std::string& folder)
 {
     // Nobody else may read the contents of an existing file before the copy has that file's rights.
     const mode_t mode = target ? 0600 : 0666;
+    temporary_folder = folder;
+    temporary = unique_fd(open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode));
+    if (temporary && access(descriptor_path(temporary).c_str(), F_OK) == 0)
+        return true;
+
+    return name_temporary([&](const char* path) {
+        temporary = unique_fd(open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+        return bool(temporary);
+    });
+}
+
+bool file_writer::name_temporary(const std::function<bool(const char* path)>& make_entry)
+{
     for (int attempt = 0; attempt < max_name_attempts; ++attempt)
     {
-        const std::string path = folder + "/.corvane-" + std::to_string(timestamp_now()) + ".tmp";
-        temporary = unique_fd(open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-        if (temporary)
+        const std::string path = temporary_folder + "/.corvane-" + std::to_string(timestamp_now()) + ".tmp";
+        if (make_entry(path.c_str()))
+        {
             temporary_path = path;
-        if (temporary || errno != EEXIST)
+            return true;
+        }
+        if (errno != EEXIST)
             break;
     }
-    return bool(temporary);
+    return false;
+}
+
+// A copy that is about to be written in place needs a name too: it is all that is whole if that is cut short.
+bool file_writer::finish_temporary()
+{
+    const auto link_to = [this](const char* path) {
+        return linkat(AT_FDCWD, descriptor_path(temporary).c_str(), AT_FDCWD, path, AT_SYMLINK_FOLLOW) == 0;
+    };
+    return sync_file(temporary) && (!temporary_path.empty() || name_temporary(link_to)) && temporary.close();
 }
 
 bool file_writer::rename_into_place()
@@ -197,7 +230,7 @@ bool file_writer::copy_into_place()
 {
     uint64_t size = 0;
     const unique_fd source = open_regular_file(temporary_path.c_str(), &size);
-    const bool regular = is_regular(target);
+    const bool regular = S_ISREG(target_status.st_mode);
     if (source && (!regular || reserve_room(target, size)) && copy_contents(source, target) &&
         (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync_file(target) && target.close())
         return true;

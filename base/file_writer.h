@@ -2,7 +2,9 @@
 
 #include "base/unique_fd.h"
 
+#include <functional>
 #include <string>
+#include <sys/stat.h>
 
 // Gives a file new contents without ever leaving it half written. Every save of the program goes through it.
 //
@@ -10,6 +12,8 @@
 // followed, and mode, owner and group are kept. Where a rename will not do (several hard links, no regular file, a
 // folder that takes no new file, an owner that cannot be kept) the synced temporary file is copied into the target, and
 // is kept when that fails. A target that cannot be opened for writing is never replaced.
+//
+// Where the file system can, the temporary file has no name until it is complete, so that a kill leaves nothing behind.
 class file_writer
 {
 public:
@@ -29,7 +33,11 @@ public:
 
 private:
     bool open_target(const char* path);
-    bool create_temporary(const std::string& folder);
+    bool choose_way();
+    bool create_temporary();
+    bool create_temporary_in(const std::string& folder);
+    bool name_temporary(const std::function<bool(const char* path)>& make_entry);
+    bool finish_temporary();
     bool rename_into_place();
     bool copy_into_place();
     // Takes the reason from errno, and answers false.
@@ -37,7 +45,9 @@ private:
 
     std::string target_path; // with links resolved
     unique_fd target;        // none for a new file
-    std::string temporary_path;
+    struct stat target_status = {};
+    std::string temporary_folder;
+    std::string temporary_path; // empty while it has no name
     unique_fd temporary;
     bool in_place = false;
     std::string failure_;

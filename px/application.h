@@ -41,6 +41,9 @@ bool px_owns_data_directory();
 // files have been closed, or a line on standard error says that it could not be reached.
 bool px_check_already_running(size_t size, const char* data, int wait_count);
 
-// Runs until px_exit_event_loop, which also cancels the dialogs that are open.
+// The picture that all windows carry. One that cannot be read is logged.
+void px_set_application_icon(const char* path);
+
+// Runs until px_exit_event_loop, which may have come earlier. It cancels open dialogs, and no work item follows it.
 void px_run_event_loop();
 void px_exit_event_loop();

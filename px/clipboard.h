@@ -18,8 +18,8 @@ void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_
                           const_substring data = {});
 
 // Replaces `text` with the clipboard's, as valid UTF-8, and appends the bytes of the type to `data`. Either may be
-// null. False when one that was asked for is missing; the other is read all the same. Waits a second at most for
-// another program, and meanwhile neither events nor work items are delivered.
+// null. False when one that was asked for is missing; the other is read all the same. Waits for another program until
+// it has been silent for a second, and meanwhile neither events nor work items are delivered.
 bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type = {},
                             string_buffer* data = nullptr);
 
@@ -38,3 +38,6 @@ public:
 
 // Puts the owner's text on the selection clipboard. An owner that has it already hears nothing.
 void px_advertise_selection(px_window_t* window, px_selection_callback* owner);
+
+// Tells the user that the owner of a clipboard has not answered. The application fills it in.
+extern void (*g_show_clipboard_failure)(const char* message);

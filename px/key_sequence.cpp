@@ -9,11 +9,11 @@
 namespace
 {
 
-constexpr std::pair<uint32_t, const char*> modifier_glyphs[] = {
-    { px_modifier_control, "⌃" },
-    { px_modifier_alt, "⌥" },
-    { px_modifier_shift, "⇧" },
-    { px_modifier_super, "⌘" },
+constexpr std::pair<uint32_t, const char*> modifier_words[] = {
+    { px_modifier_control, "Ctrl+" },
+    { px_modifier_alt, "Alt+" },
+    { px_modifier_shift, "Shift+" },
+    { px_modifier_super, "Super+" },
 };
 
 // "keypad_enter" becomes "Keypad Enter". An underscore by itself is the name of a key.
@@ -35,8 +35,8 @@ std::string display_name(const key_match_t& match)
     char buffer[5];
     if (match.key == 0)
         return convert_codepoint_to_utf8(int(match.character), buffer) ? buffer : "";
-    if (match.key == px_key_enter)
-        return "↩";
+    if (match.key == px_key_pageup || match.key == px_key_pagedown)
+        return match.key == px_key_pageup ? "Page Up" : "Page Down";
     const std::string name = key_name(match.key, buffer);
     return name == "unknown" ? "" : as_words(name);
 }
@@ -56,9 +56,9 @@ const char* key_sequence_description(const key_match_t* begin, const key_match_t
         }
         if (!out->empty())
             out->append(", ");
-        for (const auto& [modifier, glyph] : modifier_glyphs)
+        for (const auto& [modifier, word] : modifier_words)
             if (match.modifiers & modifier)
-                out->append(glyph);
+                out->append(word);
         out->append(name);
     }
     return out->c_str();

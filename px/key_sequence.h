@@ -17,6 +17,6 @@ struct key_match_t
     bool operator==(const key_match_t&) const = default;
 };
 
-// Replaces what the buffer held with a text such as "⌃K, ⌃⇧Pageup", and answers it. The text is empty when one of the
-// keys has no name.
+// Replaces what the buffer held with a text such as "Ctrl+K, Ctrl+Shift+Up", and answers it. The text is empty when one
+// of the keys has no name.
 const char* key_sequence_description(const key_match_t* begin, const key_match_t* end, string_buffer* out);

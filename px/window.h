@@ -8,6 +8,7 @@
 #include "px/geometry.h"
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -30,7 +31,7 @@ public:
     virtual void pre_paint() = 0;
     // Before the main loop sleeps.
     virtual void pre_sleep() = 0;
-    // Only the rectangles will be shown; the area encloses them.
+    // Only the rectangles will be shown; the area encloses them. A frame has one call for each of its distant areas.
     virtual void paint(px_render_context* context, rect area, const rect* rects, int count) = 0;
 
     // Asked when the user wants to close the window.
@@ -63,6 +64,8 @@ px_window_t* px_create_window(px_window_event_handler* handler, px_window_t* par
 // Closes without asking: the handler gets the close event, and the window must not be used afterwards. A handler that
 // is being called is deleted as soon as that call has returned.
 void px_destroy_window(px_window_t* window);
+// While this is locked the handler is not deleted, even though the window may close.
+std::weak_ptr<px_window_t> px_window_lifetime(px_window_t* window);
 // Null for a null window.
 px_window_event_handler* px_get_window_event_handler(px_window_t* window);
 
@@ -96,10 +99,11 @@ void px_set_window_title(px_window_t* window, const char* title, const char* pat
 inline void px_show_proxy_icon(px_window_t*) {}
 inline void px_hide_proxy_icon(px_window_t*) {}
 
-// Focus and mouse. Both focus functions accept a null window.
+// Focus and mouse. The focus functions accept a null window.
 
-// During a press that gave the window the focus this is still false.
 bool px_has_input_focus(px_window_t* window);
+// Whether the mouse press that is being delivered is the one that gave the window the focus.
+bool px_press_brought_focus(px_window_t* window);
 // Does nothing while another window is modal.
 void px_acquire_input_focus(px_window_t* window);
 

@@ -2,7 +2,7 @@
 
 #include "base/clock.h"
 #include "base/file.h"
-#include "base/thread.h"
+#include "bench/support/idle_usage.h"
 #include "bench/support/sample_text.h"
 #include "px/application.h"
 #include "px/font.h"
@@ -12,11 +12,9 @@
 #include "px/render_context.h"
 
 #include <benchmark/benchmark.h>
-#include <sys/resource.h>
 #include <sys/wait.h>
 
 #include <sstream>
-#include <thread>
 
 namespace
 {
@@ -102,9 +100,10 @@ public:
     ~timed_window() { px_destroy_window(window); }
 
     // Answers how long the frame took.
-    double repaint(recti area)
+    double repaint(const std::vector<recti>& areas)
     {
-        px_mark_rect_dirty(window, area.x1, area.y1, area.x2, area.y2);
+        for (const recti& area : areas)
+            px_mark_rect_dirty(window, area.x1, area.y1, area.x2, area.y2);
         wait_for_frame();
         return frame_seconds;
     }
@@ -159,7 +158,7 @@ void init_to_first_frame(benchmark::State& state, uint32_t flags)
 
 // The page is copied from a texture, so that this measures the way to the screen and not the shaping of text. GTK's
 // frame clock allows 60 frames a second at most; frame_ms is what one of them costs.
-void repaint(benchmark::State& state, uint32_t flags, recti area)
+void repaint(benchmark::State& state, uint32_t flags, const std::vector<recti>& areas)
 {
     if (!open_display())
         return state.SkipWithError("no display");
@@ -172,56 +171,18 @@ void repaint(benchmark::State& state, uint32_t flags, recti area)
 
     double seconds = 0;
     for (auto _ : state)
-        seconds += window.repaint(area);
+        seconds += window.repaint(areas);
     state.counters["frames"] = { double(state.iterations()), benchmark::Counter::kIsRate };
     state.counters["frame_ms"] = { seconds * 1000, benchmark::Counter::kAvgIterations };
     px_release_texture(page);
 }
 
-struct usage
-{
-    double cpu_ms;
-    long wake_ups;
-};
-
-usage usage_of_other_threads()
-{
-    const auto read = [](clockid_t clock, int who) {
-        timespec time{};
-        rusage counts{};
-        getrusage(who, &counts);
-        clock_gettime(clock, &time);
-        return usage{ double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6, counts.ru_nvcsw };
-    };
-    const usage own = read(CLOCK_THREAD_CPUTIME_ID, RUSAGE_THREAD), all = read(CLOCK_PROCESS_CPUTIME_ID, RUSAGE_SELF);
-    return { all.cpu_ms - own.cpu_ms, all.wake_ups - own.wake_ups };
-}
-
-// Timed by another thread, since a timer in the loop would itself be all that there is to measure.
 void idle_for_ten_seconds(benchmark::State& state, uint32_t flags)
 {
     if (!open_display())
         return state.SkipWithError("no display");
     const timed_window window(flags, paint_page);
-
-    nested_loop loop;
-    const std::jthread timekeeper([&] {
-        sleep_in_ms(3000);                   // until the pixel buffer has been given back
-        g_thread_pool_stop_unused_threads(); // left by GTK's start-up, they would end in the middle of the wait
-        sleep_in_ms(500);
-        const usage before = usage_of_other_threads();
-        sleep_in_ms(10000);
-        const usage after = usage_of_other_threads();
-        px_set_timeout(
-            [&, before, after] {
-                state.counters["idle_cpu_ms"] = after.cpu_ms - before.cpu_ms;
-                state.counters["wake_ups"] = double(after.wake_ups - before.wake_ups);
-                loop.stop();
-            },
-            0);
-    });
-    for (auto _ : state)
-        loop.run();
+    measure_ten_idle_seconds(state);
 }
 
 void in_processor_time(benchmark::internal::Benchmark* run)
@@ -229,7 +190,11 @@ void in_processor_time(benchmark::internal::Benchmark* run)
     run->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 }
 
-constexpr recti whole{ 0, 0, width, height }, one_line{ 0, 480, width, 480 + line_height };
+const std::vector<recti> whole{ { 0, 0, width, height } }, one_line{ { 0, 480, width, 480 + line_height } };
+// What a typed character changes: its line, the minimap and the status bar.
+const std::vector<recti> typing{ { 0, 480, width - 120, 480 + line_height },
+                                 { width - 120, 0, width, height - 24 },
+                                 { 0, height - 24, width, height } };
 
 BENCHMARK_CAPTURE(init_to_first_frame, cairo, 0)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(init_to_first_frame, opengl, px_window_opengl)
@@ -240,6 +205,8 @@ BENCHMARK_CAPTURE(repaint, whole_cairo, 0, whole)->Apply(in_processor_time)->Ite
 BENCHMARK_CAPTURE(repaint, whole_opengl, px_window_opengl, whole)->Apply(in_processor_time)->Iterations(120);
 BENCHMARK_CAPTURE(repaint, one_line_cairo, 0, one_line)->Apply(in_processor_time)->Iterations(120);
 BENCHMARK_CAPTURE(repaint, one_line_opengl, px_window_opengl, one_line)->Apply(in_processor_time)->Iterations(120);
+BENCHMARK_CAPTURE(repaint, typing_cairo, 0, typing)->Apply(in_processor_time)->Iterations(120);
+BENCHMARK_CAPTURE(repaint, typing_opengl, px_window_opengl, typing)->Apply(in_processor_time)->Iterations(120);
 BENCHMARK_CAPTURE(idle_for_ten_seconds, cairo, 0)->Iterations(1)->Unit(benchmark::kSecond);
 BENCHMARK_CAPTURE(idle_for_ten_seconds, opengl, px_window_opengl)->Iterations(1)->Unit(benchmark::kSecond);
 

@@ -1,5 +1,6 @@
 #include "px/detail/cairo_base_render_context.h"
 
+#include "px/detail/blend_rows.h"
 #include "px/detail/texture_loader.h"
 #include "px/pixels.h"
 
@@ -197,6 +198,8 @@ void cairo_base_render_context::fill_with_texture(rect area, const fill_mode& fi
         return;
     else if (const auto part = part_of(image, source))
     {
+        if (cairo_image_surface_get_format(image) == CAIRO_FORMAT_ARGB32 && blend_directly(area, *part, fill.color.a))
+            return;
         // Cut out and padded, a stretched piece neither fades at its edges nor takes on the colour of its neighbours.
         const cairo_surface_ptr piece = surface_over(*part, cairo_image_surface_get_format(image));
         paint_pattern(area, piece.get(), mapping(area, bounds_of(piece.get())), CAIRO_EXTEND_PAD, fill.color);
@@ -226,6 +229,15 @@ bool cairo_base_render_context::copy_rows(rect area, cairo_surface_t* image, rec
                        [](uint32_t pixel) { return pixel | opaque_alpha; });
     }
     return true;
+}
+
+bool cairo_base_render_context::blend_directly(rect area, px_pixel_buffer image, uint8_t alpha)
+{
+    constexpr double far = 1 << 20;
+    const rect device = scaled(area, scale);
+    const auto whole = intersect(device, { -far, -far, far, far }) == device ? exact_pixels(device) : std::nullopt;
+    const auto visible = whole_pixels(area);
+    return whole && visible && blend_rows(pixels_of(surface), *whole, *visible, image, alpha);
 }
 
 void cairo_base_render_context::paint_pattern(rect area, cairo_surface_t* image, const cairo_matrix_t& to_image,

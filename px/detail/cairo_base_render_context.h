@@ -15,7 +15,7 @@ using cairo_surface_ptr = c_ptr<cairo_surface_t, cairo_surface_destroy>;
 // A surface that borrows the pixels.
 cairo_surface_ptr surface_over(px_pixel_buffer buffer, cairo_format_t format);
 
-// Paints all but text into an image surface, which it borrows. Opaque rectangles on whole pixels do without cairo.
+// Paints all but text into an image surface, which it borrows. Most rectangles on whole pixels do without cairo.
 class cairo_base_render_context : public px_render_context
 {
 public:
@@ -51,6 +51,7 @@ private:
     void fill_with_color(rect area, color ink);
     void fill_with_texture(rect area, const fill_mode& fill);
     bool copy_rows(rect area, cairo_surface_t* image, rect source);
+    bool blend_directly(rect area, px_pixel_buffer image, uint8_t alpha);
     void paint_pattern(rect area, cairo_surface_t* image, const cairo_matrix_t& to_image, cairo_extend_t extend,
                        color ink);
 

@@ -71,6 +71,8 @@ private:
     {
         png_set_read_fn(png, this, read_memory_stream);
         png_set_user_limits(png, max_image_side, max_image_side);
+        // Room for a text or a profile would be taken by the length that it claims, before a byte of it is read.
+        png_set_keep_unknown_chunks(png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
         png_read_info(png, info);
         png_set_strip_16(png);
         png_set_packing(png);

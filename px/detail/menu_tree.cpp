@@ -39,6 +39,8 @@ std::optional<menu_line> update_item(const menu_share& item, px_window_t* window
 {
     if (!g_px_menu_delegate || item->is_submenu())
         return menu_line{ item, item->caption };
+    if (item->command.empty() && item->place == menu_place::popup && !item->caption.empty())
+        return menu_line{ .node = item, .caption = item->caption, .enabled = false };
     if (item->command.empty())
         return std::nullopt;
 
@@ -53,12 +55,12 @@ std::optional<menu_line> update_item(const menu_share& item, px_window_t* window
 
 } // namespace
 
-menu_node::menu_node(const menu_item_t& item)
+menu_node::menu_node(const menu_item_t& item, menu_place place)
     : caption(text_or_empty(item.caption)), command(text_or_empty(item.command)),
-      mnemonic(text_or_empty(item.mnemonic)), checkbox(item.checkbox)
+      mnemonic(text_or_empty(item.mnemonic)), checkbox(item.checkbox), place(place)
 {
     for (const menu_item_t& child : item.children)
-        children.push_back(std::make_shared<menu_node>(child));
+        children.push_back(std::make_shared<menu_node>(child, place));
 }
 
 std::vector<menu_line> update_menu(const menu_node& menu, px_window_t* window)

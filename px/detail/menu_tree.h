@@ -5,16 +5,23 @@
 
 #include <string>
 
+enum class menu_place
+{
+    bar,
+    popup, // shows an item without a command as a disabled remark
+};
+
 // A menu_item_t that owns its texts.
 struct menu_node
 {
-    explicit menu_node(const menu_item_t& item);
+    explicit menu_node(const menu_item_t& item, menu_place place = menu_place::bar);
 
     bool is_separator() const { return caption == "-"; }
     bool is_submenu() const { return !children.empty(); }
 
     std::string caption, command, mnemonic;
     bool checkbox;
+    menu_place place;
     std::vector<std::shared_ptr<const menu_node>> children;
 };
 

@@ -30,6 +30,8 @@ bool g_background_start = false;
 bool g_background_request = false;
 bool g_asking_to_quit = false;
 bool g_exit_requested = false;
+bool g_loop_running = false;
+std::optional<work_hold> g_exit_hold; // work that followed a quit could undo what was saved for it
 
 editor_lock g_editor_lock;
 bool g_owns_data_directory = true;
@@ -167,19 +169,32 @@ bool px_check_already_running(size_t size, const char* data, int wait_count)
     return true;
 }
 
+void px_set_application_icon(const char* path)
+{
+    GError* failure = nullptr;
+    if (!gtk_window_set_default_icon_from_file(path, &failure))
+        log_helper() << "Unable to read the icon: " << failure->message;
+    g_clear_error(&failure);
+}
+
 void px_run_event_loop()
 {
     listen_for_quit_signals();
-    g_exit_requested = false;
-    nested_loop().run();
+    g_loop_running = true;
+    if (!g_exit_requested)
+        nested_loop().run();
+    g_loop_running = g_exit_requested = false;
 
     // Nobody would read a request any more. A new start now waits for the lock instead.
     g_listener.reset();
     store_clipboard();
+    g_exit_hold.reset();
 }
 
 void px_exit_event_loop()
 {
     g_exit_requested = true;
+    if (g_loop_running)
+        g_exit_hold.emplace();
     abandon_nested_loops();
 }

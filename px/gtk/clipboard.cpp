@@ -6,13 +6,17 @@
 #include "px/gtk/text_transfer.h"
 #include "px/main_queue.h"
 
+#include <gdk/gdkx.h>
+
 #include <utility>
 #include <vector>
+
+void (*g_show_clipboard_failure)(const char* message) = nullptr;
 
 namespace
 {
 
-constexpr unsigned max_wait_ms = 1000;
+constexpr unsigned max_silence_ms = 1000;
 
 // What is on a clipboard, or as much of it as could be read.
 struct contents
@@ -110,7 +114,7 @@ void on_selection_loss(GtkClipboard*, void*)
 
 // Taking.
 
-// Asks the owner of a clipboard for one target after the other, all within one time limit.
+// Asks the owner of a clipboard for one target after the other, until it has been silent for too long.
 class clipboard_reader
 {
 public:
@@ -118,14 +122,15 @@ public:
 
     explicit clipboard_reader(GtkClipboard* clipboard) : clipboard(clipboard)
     {
-        const auto on_time_up = [](void* self) -> gboolean {
-            log_helper() << "Unable to read the clipboard: its owner does not answer";
-            static_cast<clipboard_reader*>(self)->timer = 0;
-            return G_SOURCE_REMOVE;
-        };
-        timer = g_timeout_add(max_wait_ms, on_time_up, this);
+        restart_timer();
+        gdk_window_add_filter(nullptr, on_native_event, this);
     }
-    ~clipboard_reader() { g_clear_handle_id(&timer, g_source_remove); }
+
+    ~clipboard_reader()
+    {
+        gdk_window_remove_filter(nullptr, on_native_event, this);
+        g_clear_handle_id(&timer, g_source_remove);
+    }
 
     std::vector<GdkAtom> targets()
     {
@@ -157,9 +162,33 @@ public:
     }
 
 private:
+    void restart_timer()
+    {
+        const auto on_time_up = [](void* self) {
+            constexpr char message[] = "Unable to read the clipboard: its owner does not answer";
+            log_helper() << message;
+            if (g_show_clipboard_failure)
+                guarded([&] { g_show_clipboard_failure(message); });
+            static_cast<clipboard_reader*>(self)->timer = 0;
+        };
+        g_clear_handle_id(&timer, g_source_remove);
+        timer = g_timeout_add_once(max_silence_ms, on_time_up, this);
+    }
+
+    // Every answer, and every piece of a long one, is put into this property.
+    static GdkFilterReturn on_native_event(GdkXEvent* native, GdkEvent*, void* argument)
+    {
+        const XEvent& event = *static_cast<XEvent*>(native);
+        auto* self = static_cast<clipboard_reader*>(argument);
+        if (self->timer && event.type == PropertyNotify &&
+            event.xproperty.atom == gdk_x11_get_xatom_by_name("GDK_SELECTION"))
+            self->restart_timer();
+        return GDK_FILTER_CONTINUE;
+    }
+
     event_hold hold;
     GtkClipboard* const clipboard;
-    unsigned timer; // 0 when time is up
+    unsigned timer = 0; // 0 when time is up
 };
 
 // Only what the owner lists is asked for, since some answer any request with the text.

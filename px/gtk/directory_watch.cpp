@@ -47,6 +47,11 @@ bool is_link(const std::string& path)
     struct stat status;
     return lstat(path.c_str(), &status) == 0 && (S_ISLNK(status.st_mode) || status.st_nlink > 1);
 }
+bool has_just_changed(const std::string& path)
+{
+    return file_write_time(path.c_str()) > g_get_real_time() - recent_change_us;
+}
+
 } // namespace
 
 // inotify follows folders, the callers think in paths. So a path stays here when its folder goes, and is watched again
@@ -68,8 +73,29 @@ public:
     {
         const auto hear = [this, path](uint32_t mask, const char* name) { on_folder_event(path, mask, name); };
         watch_dir_t& folder = folders.try_emplace(path, hear).first->second;
-        if (folder.follow(path) && file_write_time(path.c_str()) > g_get_real_time() - recent_change_us)
+        if (folder.follow(path) && has_just_changed(path))
             note_change(path);
+    }
+
+    void set_links(const std::string& folder, const std::vector<std::string>& names)
+    {
+        link_map before;
+        if (auto known = links.extract(folder))
+            before = std::move(known.mapped());
+        for (const std::string& name : names)
+        {
+            const std::string path = path_inside(folder, name.c_str());
+            links[folder].insert(before.extract(path));
+            link& entry = links[folder].try_emplace(path, this, folder, path).first->second;
+            if (entry.follow() && has_just_changed(path))
+                note_change(folder);
+        }
+    }
+
+    void forget(const std::string& path)
+    {
+        folders.erase(path);
+        links.erase(path);
     }
 
     // What waits for its report then finds nobody to tell.
@@ -77,10 +103,45 @@ public:
     {
         callback = nullptr;
         folders.clear();
+        links.clear();
         root_parent.stop();
     }
 
 private:
+    // What a link leads to is written and replaced in a folder of its own, which may lie outside the tree.
+    class link
+    {
+    public:
+        link(px_watch_t* owner, std::string folder, std::string path)
+            : owner(owner), folder(std::move(folder)), path(std::move(path))
+        {}
+
+        // True when it leads somewhere else than before.
+        bool follow()
+        {
+            const std::string target = without_trailing_slash(follow_links(path.c_str()));
+            const bool renamed = leaf_name(target) != target_name;
+            target_name = leaf_name(target).str();
+            return target_folder.follow(nearest_existing_parent(target)) || renamed;
+        }
+
+    private:
+        void on_event(uint32_t mask, const char* name)
+        {
+            if (name != target_name && !(mask & folder_gone))
+                return;
+            owner->follow_tree(path);
+            if (mask != IN_CREATE)
+                owner->note_change(folder);
+        }
+
+        px_watch_t* const owner;
+        const std::string folder, path;
+        std::string target_name;
+        watch_dir_t target_folder{ [this](uint32_t mask, const char* name) { on_event(mask, name); } };
+    };
+    using link_map = std::map<std::string, link>; // by path
+
     void on_folder_event(const std::string& folder, uint32_t mask, const char* name)
     {
         if (mask & IN_Q_OVERFLOW)
@@ -161,6 +222,7 @@ private:
     void* user;
     std::map<std::string, watch_dir_t> folders;                                      // by path; the root is one of them
     watch_dir_t root_parent{ [this](uint32_t, const char*) { follow_tree(root); } }; // while there is no root
+    std::map<std::string, link_map> links;                                           // by folder
     std::set<std::string> changed;                                                   // since the last report
     bool missed_changes = false;
 };
@@ -176,6 +238,16 @@ px_watch_t* px_watch_dir(const char* path, px_watch_callback callback, void* use
 void px_watch_advise_subdir(px_watch_t* watch, const char* path)
 {
     watch->add(without_trailing_slash(path));
+}
+
+void px_watch_advise_links(px_watch_t* watch, const char* path, const std::vector<std::string>& names)
+{
+    watch->set_links(without_trailing_slash(path), names);
+}
+
+void px_watch_forget_subdir(px_watch_t* watch, const char* path)
+{
+    watch->forget(without_trailing_slash(path));
 }
 
 void px_cancel_watch(px_watch_t* watch)

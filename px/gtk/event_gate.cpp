@@ -31,8 +31,21 @@ bool is_data_transfer(GdkEventType type)
            type == GDK_PROPERTY_NOTIFY || type == GDK_OWNER_CHANGE;
 }
 
+// Input goes before GTK's frames, so a held key with a slow command would never let one through.
+void paint_overdue_frame()
+{
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS // nothing else paints outside the frame clock
+        if (run_overdue_pre_sleep()) gdk_window_process_all_updates();
+    G_GNUC_END_IGNORE_DEPRECATIONS
+}
+
 void dispatch(GdkEvent* event)
 {
+    if (is_input(event->type))
+    {
+        paint_overdue_frame();
+        request_pre_sleep(); // the wait for the next frame counts from here
+    }
     const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
     gtk_main_do_event(event);
     g_current_event = outer;

@@ -72,6 +72,12 @@ void input_method::discard_composition()
     on_preedit_end();
 }
 
+void input_method::follow_client()
+{
+    if (composing && !window->closed && client() != composing_in)
+        discard_composition();
+}
+
 px_input_client* input_method::client() const
 {
     return window->closed ? nullptr : window->handler->get_input_client();
@@ -105,6 +111,7 @@ void input_method::on_preedit_changed()
     gtk_im_context_get_preedit_string(context.get(), &preedit, nullptr, &caret);
     const c_ptr<char, g_free> owned(preedit);
     composing = *preedit != 0;
+    composing_in = client();
     if (composes_unseen())
         return;
 

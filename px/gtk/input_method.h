@@ -17,6 +17,8 @@ public:
     // True when the input method has used the key.
     bool filter_key(GdkEventKey* event);
     void discard_composition();
+    // Discards a composition that was begun in another client than the one that has the focus now.
+    void follow_client();
 
 private:
     px_input_client* client() const;
@@ -32,4 +34,5 @@ private:
     px_window_t* const window;
     const c_ptr<GtkIMContext, g_object_unref> context;
     bool composing = false;
+    const px_input_client* composing_in = nullptr; // only ever compared: it may have gone
 };

@@ -120,6 +120,14 @@ public:
         pre_sleep.set();
     }
 
+    bool run_overdue_pre_sleep()
+    {
+        if (!is_frame_overdue() || work_hold::active())
+            return false;
+        pre_sleep_observer();
+        return true;
+    }
+
     // Takes up what a hold has put off.
     void resume()
     {
@@ -140,7 +148,7 @@ private:
         if (g_work_queue_items.empty())
             take_ready_items();
 
-        while (!g_work_queue_items.empty())
+        while (!g_work_queue_items.empty() && !work_hold::active())
         {
             std::unique_ptr<work_item> item = std::move(g_work_queue_items.front());
             g_work_queue_items.pop_front();
@@ -177,8 +185,13 @@ private:
     // Work goes before painting, so a chain of items that post one another would never let the windows show anything.
     void make_way_for_overdue_frame()
     {
-        if (pre_sleep_requested_at && time_now_milliseconds() - *pre_sleep_requested_at >= frame_ms)
+        if (is_frame_overdue())
             work.set_priority(frame_priority);
+    }
+
+    bool is_frame_overdue() const
+    {
+        return pre_sleep_requested_at && time_now_milliseconds() - *pre_sleep_requested_at >= frame_ms;
     }
 
     void on_timer()
@@ -236,6 +249,11 @@ void start_main_queue()
 void request_pre_sleep()
 {
     main_runner().request_pre_sleep();
+}
+
+bool run_overdue_pre_sleep()
+{
+    return main_runner().run_overdue_pre_sleep();
 }
 
 work_hold::work_hold()

@@ -41,7 +41,10 @@ void for_each_open_window(Visitor visit)
 
 void pre_paint_all()
 {
-    for_each_open_window([](px_window_t* window) { window->handler->pre_paint(); });
+    for_each_open_window([](px_window_t* window) {
+        window->handler->pre_paint();
+        window->input->follow_client();
+    });
 }
 
 void pre_sleep_all()
@@ -224,6 +227,7 @@ bool deliver_event(px_window_t* window, px_event_t event)
         guarded([&] { window->handler->pre_paint(); });
     if (!window->closed)
         guarded([&] { window->cursor->after_event(); });
+    guarded([&] { window->input->follow_client(); });
     request_pre_sleep();
     return used;
 }
@@ -268,6 +272,11 @@ void px_destroy_window(px_window_t* window)
         window->modal->loop.stop();
     window->input->disconnect();
     gtk_widget_destroy(GTK_WIDGET(window->toplevel));
+}
+
+std::weak_ptr<px_window_t> px_window_lifetime(px_window_t* window)
+{
+    return window->weak_from_this();
 }
 
 px_window_event_handler* px_get_window_event_handler(px_window_t* window)
@@ -330,7 +339,12 @@ void px_stop_modal_window(px_window_t* window, int code)
 
 bool px_has_input_focus(px_window_t* window)
 {
-    return window && window->focused && !window->pointer->in_focusing_press();
+    return window && window->focused;
+}
+
+bool px_press_brought_focus(px_window_t* window)
+{
+    return window && window->pointer->in_focusing_press();
 }
 
 void px_acquire_input_focus(px_window_t* window)

@@ -52,11 +52,11 @@ private:
     static void on_unrealize(GtkGLArea* area, opengl_canvas* self);
     void render();
     void allocate(vector2i size);
-    void repaint(recti changed);
+    void repaint(std::vector<recti> changed);
 
     px_window_t* const window;
     GtkGLArea* const area;
-    recti dirty; // GTK does not tell an OpenGL area what is to be painted
+    std::vector<recti> dirty; // GTK does not tell an OpenGL area what is to be painted
 
     GLuint program = 0, vertices = 0, texture = 0;
     pixel_memory pixels;
@@ -99,7 +99,7 @@ bool opengl_canvas::prepare()
 
 void opengl_canvas::invalidate(recti changed)
 {
-    dirty = enclosing(dirty, changed);
+    add_paint_area(&dirty, changed);
     gtk_widget_queue_draw_area(GTK_WIDGET(area), changed.x1, changed.y1, changed.width(), changed.height());
 }
 
@@ -120,10 +120,9 @@ void opengl_canvas::render()
         size != vector2i{ buffer.width, buffer.height })
     {
         allocate(size);
-        dirty = view;
+        dirty = { view };
     }
-    if (const recti changed = intersect(std::exchange(dirty, {}), view); !changed.empty())
-        repaint(changed);
+    repaint(std::exchange(dirty, {}));
 
     glUseProgram(program);
     glBindVertexArray(vertices);
@@ -138,15 +137,21 @@ void opengl_canvas::allocate(vector2i size)
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size.x, size.y, 0, GL_BGRA, GL_UNSIGNED_BYTE, nullptr);
 }
 
-void opengl_canvas::repaint(recti changed)
+void opengl_canvas::repaint(std::vector<recti> changed)
 {
-    const int scale = paint_scale(window);
-    paint_window(window, buffer, { &changed, 1 });
+    for (recti& r : changed)
+        r = intersect(r, view_bounds(window));
+    std::erase_if(changed, [](recti r) { return r.empty(); });
+    paint_window(window, buffer, changed);
 
-    const int x = changed.x1 * scale, y = changed.y1 * scale;
+    const int scale = paint_scale(window);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, buffer.stride);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, changed.width() * scale, changed.height() * scale, GL_BGRA,
-                    GL_UNSIGNED_BYTE, buffer.pixels + ptrdiff_t(y) * buffer.stride + x);
+    for (const recti& r : changed)
+    {
+        const int x = r.x1 * scale, y = r.y1 * scale;
+        glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, r.width() * scale, r.height() * scale, GL_BGRA, GL_UNSIGNED_BYTE,
+                        buffer.pixels + ptrdiff_t(y) * buffer.stride + x);
+    }
 }
 
 } // namespace

@@ -110,6 +110,11 @@ px_font_t* px_create_font(const char* name, float size, uint32_t flags)
     return &font;
 }
 
+void px_inc_ref_font(px_font_t* font)
+{
+    font->ref_count++;
+}
+
 void px_destroy_font(px_font_t* font)
 {
     if (--font->ref_count == 0)

@@ -50,7 +50,7 @@ void px_show_popup_menu(px_window_t* window, point position, const menu_item_t& 
     const window_share open = window ? if_open(window->weak_from_this()) : nullptr;
     if (!open || !gtk_widget_get_mapped(window->view) || root.children.empty())
         return;
-    const std::string command = choose(window, position, std::make_shared<menu_node>(root));
+    const std::string command = choose(window, position, std::make_shared<menu_node>(root, menu_place::popup));
     if (!window->closed)
         run_menu_command(command, window);
 }

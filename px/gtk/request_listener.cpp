@@ -104,15 +104,30 @@ request_listener::request_listener(const std::string& data_path, request_handler
         log_helper() << "Unable to listen in " << data_path << ": " << reason;
         return;
     }
+    listen();
+}
+
+void request_listener::listen()
+{
+    pause = 0;
     acceptor.emplace(socket.get(), G_IO_IN, [this] { accept_connection(); });
 }
 
 void request_listener::accept_connection()
 {
+    errno = 0;
     if (unique_fd fd = accept_own_user(socket.get()))
     {
         ++g_last_number;
         g_connections.try_emplace(g_last_number, g_last_number, std::move(fd), handler);
+    }
+    else if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM)
+    {
+        // The sender stays in line, so the socket would be ready again at once.
+        constexpr unsigned pause_ms = 100;
+        pause = g_timeout_add_once(
+            pause_ms, [](void* self) { static_cast<request_listener*>(self)->listen(); }, this);
+        acceptor.reset();
     }
 }
 

@@ -16,13 +16,16 @@ public:
 
     // A failure is logged, and then nobody is heard.
     request_listener(const std::string& data_path, request_handler handler);
+    ~request_listener() { g_clear_handle_id(&pause, g_source_remove); }
 
 private:
+    void listen();
     void accept_connection();
 
     request_handler handler;
     unique_fd socket;
     std::optional<fd_watch> acceptor;
+    unsigned pause = 0; // the timer that brings the acceptor back
 };
 
 // Tells the sender that one of its files has been closed. Does nothing when it has gone.

@@ -14,6 +14,8 @@ extern window_hooks g_window_hooks;
 
 // Has the pre_sleep hook run before the loop next paints or sleeps. Work items ask for it themselves, events must.
 void request_pre_sleep();
+// When that was asked for more than a frame ago, runs the hook now and answers true.
+bool run_overdue_pre_sleep();
 
 // Runs the loop from within a callback, for a call that returns only when the user has done something.
 class nested_loop

@@ -21,6 +21,25 @@ rect to_rect(recti r)
     return { double(r.x1), double(r.y1), double(r.x2), double(r.y2) };
 }
 
+// Areas may overlap, so each is painted with all that is dirty in it, whichever area that was put into.
+void paint_area(px_window_t* window, px_pixel_buffer buffer, recti area, std::span<const recti> dirty)
+{
+    std::vector<rect> rects;
+    for (const recti& r : dirty)
+        if (intersects(r, area))
+            rects.push_back(to_rect(intersect(r, area)));
+
+    // The buffer may hold another window's pixels, which must not show through where the handler paints nothing.
+    const int scale = paint_scale(window);
+    const uint32_t blank = window->has(px_window_transparent) ? 0 : 0xFF000000;
+    color_fill(buffer.pixels, buffer.stride, area.x1 * scale, area.y1 * scale, blank, area.width() * scale,
+               area.height() * scale);
+
+    const cairo_surface_ptr surface = surface_over(buffer, CAIRO_FORMAT_ARGB32);
+    pango_render_context context(g_texture_loader, surface.get(), to_rect(area), scale);
+    guarded([&] { window->handler->paint(&context, to_rect(area), rects.data(), int(rects.size())); });
+}
+
 } // namespace
 
 void px_mark_rect_dirty(px_window_t* window, int x1, int y1, int x2, int y2)
@@ -60,13 +79,6 @@ recti view_bounds(px_window_t* window)
     return { 0, 0, gtk_widget_get_allocated_width(window->view), gtk_widget_get_allocated_height(window->view) };
 }
 
-recti enclosing(recti a, recti b)
-{
-    if (a.empty() || b.empty())
-        return a.empty() ? b : a;
-    return encompass(encompass(a, { b.x1, b.y1 }), { b.x2, b.y2 });
-}
-
 // In huge pages, where the system has them: touching thousands of small ones costs more than painting the frame.
 pixel_memory allocate_pixels(size_t count)
 {
@@ -81,21 +93,10 @@ pixel_memory allocate_pixels(size_t count)
 
 void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty)
 {
-    recti area;
-    std::vector<rect> rects;
+    std::vector<recti> areas;
     for (const recti& r : dirty)
-    {
-        area = enclosing(area, r);
-        rects.push_back(to_rect(r));
-    }
-
-    // The buffer may hold another window's pixels, which must not show through where the handler paints nothing.
-    const int scale = paint_scale(window);
-    const uint32_t blank = window->has(px_window_transparent) ? 0 : 0xFF000000;
-    color_fill(buffer.pixels, buffer.stride, area.x1 * scale, area.y1 * scale, blank, area.width() * scale,
-               area.height() * scale);
-
-    const cairo_surface_ptr surface = surface_over(buffer, CAIRO_FORMAT_ARGB32);
-    pango_render_context context(g_texture_loader, surface.get(), to_rect(area), scale);
-    guarded([&] { window->handler->paint(&context, to_rect(area), rects.data(), int(rects.size())); });
+        add_paint_area(&areas, r);
+    for (const recti& area : areas)
+        if (!window->closed)
+            paint_area(window, buffer, area, dirty);
 }

@@ -1,6 +1,7 @@
 // The two ways in which what a handler paints reaches the screen.
 #pragma once
 
+#include "px/detail/paint_areas.h"
 #include "px/gtk/native_window.h"
 #include "px/render_context.h"
 
@@ -33,10 +34,9 @@ int paint_scale(px_window_t* window);
 recti reach_of(px_window_t* window, recti area);
 // The whole view, in points.
 recti view_bounds(px_window_t* window);
-// The smallest rectangle around both, where an empty one counts for nothing.
-recti enclosing(recti a, recti b);
 // Uninitialised memory for the pixels of a whole view.
 using pixel_memory = c_ptr<uint32_t, std::free>;
 pixel_memory allocate_pixels(size_t count);
 // Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale.
+// What the buffer holds between them afterwards is not to be shown.
 void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty);

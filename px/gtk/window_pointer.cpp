@@ -1,5 +1,6 @@
 #include "px/gtk/window_pointer.h"
 
+#include "px/gtk/input_method.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/window_cursor.h"
 #include "px/gtk/window_signals.h"
@@ -108,6 +109,8 @@ bool window_pointer::on_button(const GdkEventButton& event)
 
     last_mouse = pixel_centre(event.x, event.y);
     window->cursor->pointer_is_over();
+    if (pressed && window->input->is_composing())
+        window->input->discard_composition();
     focusing_press = pressed && focus_time && int32_t(event.time - *std::exchange(focus_time, std::nullopt)) <= 0;
     const px_button_action_t action = pressed ? count_click(event) : px_button_action_t::released;
     const bool used = deliver_event(window, { .type = px_event_type::mouse_button,

@@ -6,10 +6,15 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
+#include <thread>
 
 namespace fs = std::filesystem;
 
@@ -30,6 +35,23 @@ struct stat status_of(const std::string& path)
     struct stat status = {};
     stat(path.c_str(), &status);
     return status;
+}
+
+// Runs the function on a thread whose every system call of that number fails as on a broken disk.
+void with_failing_call(uint32_t number, const std::function<void()>& function)
+{
+    std::thread([&] {
+        sock_filter rules[] = {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, number, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        };
+        const sock_fprog program = { std::size(rules), rules };
+        ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+        ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
+        function();
+    }).join();
 }
 
 class FileWriter : public testing::Test
@@ -113,6 +135,32 @@ TEST_F(FileWriter, AFullDiskOrAMissingCommitLeavesTheOldFile)
     }
     EXPECT_EQ(reason, "File too large");
     EXPECT_EQ(dir.read("file"), "the old contents");
+    EXPECT_EQ(entry_count(), 1);
+}
+
+TEST_F(FileWriter, AFaultOfTheDiskIsNeitherASuccessNorAReasonToWriteInPlace)
+{
+    fs::create_symlink("file", dir / "link");
+    for (const uint32_t call : { SYS_newfstatat, SYS_readlink, SYS_fchown, SYS_fchmod, SYS_fsync, SYS_rename })
+    {
+        bool saved = true;
+        with_failing_call(call, [&] { saved = save(dir / "link"); });
+
+        EXPECT_FALSE(saved) << call;
+        EXPECT_EQ(reason, "Input/output error") << call;
+        EXPECT_EQ(dir.read("file"), "the old contents") << call;
+        EXPECT_TRUE(fs::is_symlink(dir / "link")) << call;
+        EXPECT_EQ(entry_count(), 2) << call;
+    }
+}
+
+TEST_F(FileWriter, AKillBeforeTheCommitWouldLeaveNothingBehind)
+{
+    if (!unique_fd(open(dir.path().c_str(), O_WRONLY | O_TMPFILE, 0600)))
+        GTEST_SKIP() << "no files without a name here";
+
+    file_writer writer(file.c_str());
+    writer.write("new", 3);
     EXPECT_EQ(entry_count(), 1);
 }
 

@@ -13,10 +13,11 @@ TEST(KeySequence, IsDescribed)
         std::vector<key_match_t> keys;
         const char* expected;
     } cases[] = {
-        { { { 'k', control }, { px_key_pageup, control | px_modifier_shift } }, "⌃K, ⌃⇧Pageup" },
-        { { { px_key_f1 + 4, px_modifier_super | px_modifier_shift | px_modifier_alt | control } }, "⌃⌥⇧⌘F5" },
-        { { { px_key_keypad_enter }, { px_key_enter } }, "Keypad Enter, ↩" },
-        { { { '_', control } }, "⌃_" },
+        { { { 'k', control }, { px_key_pageup, control | px_modifier_shift } }, "Ctrl+K, Ctrl+Shift+Page Up" },
+        { { { px_key_f1 + 4, px_modifier_super | px_modifier_shift | px_modifier_alt | control } },
+          "Ctrl+Alt+Shift+Super+F5" },
+        { { { px_key_keypad_enter }, { px_key_enter } }, "Keypad Enter, Enter" },
+        { { { '_', control } }, "Ctrl+_" },
         { { { .character = 'g' }, { .character = U'é' } }, "g, é" }, // typed characters keep their case
         { { { 'k', control }, { px_key_special | 0x999 } }, "" },
         { { { 'k', control }, {} }, "" },

@@ -5,6 +5,7 @@
 #include "tests/support/random_input.h"
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 #include <zlib.h>
 
 namespace
@@ -86,6 +87,21 @@ TEST(DecodeImage, RefusesWhatItCannotUse)
         EXPECT_TRUE(image.pixels.empty());
         EXPECT_EQ(log.text(), c.logged);
     }
+}
+
+TEST(DecodeImage, TakesNoMemoryForALengthThatAChunkOnlyClaims)
+{
+    const auto peak_kilobytes = [] {
+        rusage usage{};
+        getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss;
+    };
+    constexpr size_t up_to_the_header = 33;
+    const long before = peak_kilobytes();
+
+    image_buffer image;
+    EXPECT_FALSE(decode(png_sample{}.encode().substr(0, up_to_the_header) + "\x7F\xFF\xFF\xFFtEXt", &image));
+    EXPECT_LT(peak_kilobytes() - before, 100'000);
 }
 
 TEST(DecodeImage, SurvivesDamage)

@@ -1,6 +1,7 @@
 #include "px/main_queue.h"
 
 #include "base/clock.h"
+#include "px/application.h"
 #include "px/gtk/run_loop.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/main_loop.h"
@@ -113,6 +114,19 @@ TEST_F(MainQueue, QuittingEndsAllLoopsThatRun)
     nested_loop later;
     px_set_timeout([&] { later.stop(); }, 0);
     EXPECT_TRUE(later.run());
+}
+
+TEST_F(MainQueue, NoWorkFollowsAQuitEvenAnEarlyOne)
+{
+    post('a');
+    px_set_timeout(px_exit_event_loop, 0);
+    post('b');
+    px_run_event_loop();
+    EXPECT_EQ(trace, "a");
+
+    px_exit_event_loop();
+    px_run_event_loop();
+    EXPECT_EQ(trace, "a");
 }
 
 TEST_F(MainQueue, AnExceptionIsLoggedAndTheRestGoesOn)

@@ -8,6 +8,7 @@
 #include "tests/support/temp_dir.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 
 #include <future>
@@ -104,6 +105,24 @@ TEST_F(RequestListener, BadSendersDisturbNobody)
     ASSERT_TRUE(receive(2));
     drain_main_queue();
     EXPECT_THAT(requests, ElementsAre(editor_request{ 0, false, "first" }, editor_request{ 0, false, "slow" }));
+}
+
+TEST_F(RequestListener, RestsWhileThereAreNoDescriptors)
+{
+    drain_main_queue();
+    const unique_fd sender = send_bytes(encode_request({ 1 }));
+    rlimit usual{};
+    getrlimit(RLIMIT_NOFILE, &usual);
+    const rlimit exhausted = { rlim_t(unique_fd(dup(0)).get()), usual.rlim_max };
+
+    setrlimit(RLIMIT_NOFILE, &exhausted);
+    int turns = 0;
+    while (turns < 1000 && g_main_context_iteration(nullptr, false))
+        ++turns;
+    setrlimit(RLIMIT_NOFILE, &usual);
+
+    EXPECT_LT(turns, 1000);
+    EXPECT_TRUE(receive(1));
 }
 
 TEST_F(RequestListener, SaysWhenItCannotListen)

@@ -3,6 +3,7 @@
 #include "base/guarded.h"
 #include "base/hash.h"
 #include "base/log.h"
+#include "px/directory_watch.h"
 #include "ui/settings/file_change_listener.h"
 
 namespace
@@ -25,6 +26,16 @@ uint32_t hash_entries(const std::vector<file_info>& entries, uint32_t chain)
         chain = murmurhash2(record, sizeof record, chain);
     }
     return chain;
+}
+
+std::vector<std::string> link_names(const std::vector<file_info>& dirs, const std::vector<file_info>& files)
+{
+    std::vector<std::string> names;
+    for (const std::vector<file_info>* entries : { &dirs, &files })
+        for (const file_info& entry : *entries)
+            if (entry.is_link)
+                names.push_back(entry.name.str());
+    return names;
 }
 
 } // namespace
@@ -119,6 +130,7 @@ void catalogue_merge::tell(Event event, Args... args) const
 // Listeners look at the tree during their events, so every step leaves it complete: sorted, and with right totals.
 void catalogue_merge::run_batch(const std::vector<file_info>& dirs, const std::vector<file_info>& files)
 {
+    px_watch_advise_links(owner.watch, folder.path.data(), link_names(dirs, files));
     tell(&file_change_listener::begin_changes);
     merge_subdirs(dirs);
     merge_files(files);
@@ -178,6 +190,7 @@ void catalogue_merge::unregister(dir& d)
 {
     release_identity(d);
     owner.dirs_by_path.erase(d.path);
+    px_watch_forget_subdir(owner.watch, d.path.data());
     for (const auto& subdir : d.subdirs)
         unregister(*subdir);
 }

@@ -55,7 +55,7 @@ void catalogue_rescan_operation::add_subdirs(const catalogue::dir& d)
 void catalogue_rescan_operation::request_listing(const_substring path, bool new_directory)
 {
     // Watched before it is listed, so that no change falls between the two, however long the listing waits.
-    if (new_directory)
+    if (new_directory && owner->find_exact_dir(path))
         px_watch_advise_subdir(owner->watch, path.str().c_str());
     ++(new_directory ? pending_new : pending);
     owner->fs->scan_single_dir(path, std::make_unique<scan_callback>(this, path, new_directory), owner->scan_priority);

@@ -1,5 +1,7 @@
 #include "ui/settings/settings.h"
 
+#include "base/guarded.h"
+
 const value* settings::find(const std::string& key) const
 {
     if (const auto own = values.find(key); own != values.end())
@@ -38,6 +40,6 @@ bool settings::stands_on(const settings* layer) const
 void settings::notify_change()
 {
     const SP<settings> self(this); // a callback may let go of the layer
-    on_change.call();
+    on_change.for_each([](const auto& callback) { guarded(callback); });
     children.for_each([](settings* child) { child->notify_change(); });
 }

@@ -78,11 +78,10 @@ void settings_file::write()
         parsed_file current = parse_file_text(text.value_or(""), path);
         if (current.failure)
             return show(*current.failure);
-        if (current.contents.is_map())
-        {
-            contents = with_changes(std::move(current.contents.as_map()), stored, layer->values);
-            old_map_text = *text;
-        }
+        if (!current.contents.is_map())
+            return show({ .contexts = { { path, -1, -1 } }, .message = "Expected a map" });
+        contents = with_changes(std::move(current.contents.as_map()), stored, layer->values);
+        old_map_text = *text;
     }
 
     string_buffer text;
@@ -115,6 +114,6 @@ void settings_file::apply(parsed_file parsed)
 
 void settings_file::take_values(value_map values)
 {
-    stored = values;
-    layer->values = std::move(values);
+    layer->values = with_changes(values, stored, layer->values);
+    stored = std::move(values);
 }

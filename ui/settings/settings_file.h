@@ -4,7 +4,8 @@
 #include "ui/settings/settings.h"
 
 // A settings layer and the file that it mirrors. A file that does not parse is shown to the user as an error; then,
-// and when it holds anything but a map, the layer keeps its values.
+// and when it holds anything but a map, the layer keeps its values. What the program has changed in the layer and not
+// written yet outlasts a reload.
 class settings_file : public ref_counted
 {
 public:
@@ -17,7 +18,7 @@ public:
     void file_deleted();
 
     // Writes the layer's own values, together with those edits of the file that the layer has not seen yet.
-    // A file with comments keeps them, and its layout. One that holds something and does not parse is never
+    // A file with comments keeps them, and its layout. One that holds anything but a map is never
     // overwritten.
     void write();
 

@@ -183,6 +183,12 @@ std::ostream& operator<<(std::ostream& out, const value& v)
 void write_string(const_substring text, string_buffer* out)
 {
     out->push_back('"');
+    write_escaped(text, out);
+    out->push_back('"');
+}
+
+void write_escaped(const_substring text, string_buffer* out)
+{
     for (const char* p = text.begin();;)
     {
         const char* stop = find_any_of(p, text.end(), '\n', '"', '\\');
@@ -193,7 +199,6 @@ void write_string(const_substring text, string_buffer* out)
         out->push_back(*stop == '\n' ? 'n' : *stop);
         p = stop + 1;
     }
-    out->push_back('"');
 }
 
 void formatted_append(string_buffer* out, const char* format, ...)

@@ -15,6 +15,8 @@ void write_pretty_member(const std::string& key, const value& v, string_buffer* 
 
 // A string literal. Only line feeds, quotes and backslashes are escaped.
 void write_string(const_substring text, string_buffer* out);
+// The same without the quotes around it.
+void write_escaped(const_substring text, string_buffer* out);
 
 // Text as from printf, cut to 511 bytes. The second adds ".0" to what would otherwise be read back as an integer.
 [[gnu::format(printf, 2, 3)]] void formatted_append(string_buffer* out, const char* format, ...);

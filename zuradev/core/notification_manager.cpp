@@ -13,13 +13,18 @@ namespace
 // A loader that fails on every file of a kind should not bury the user in dialogs.
 constexpr int64_t repeatIntervalMs = 2000;
 
+bool askInDialog(const std::string& question, const char* label)
+{
+    return px_show_message_ok_cancel(nullptr, question.c_str(), "", label);
+}
+
 } // namespace
 
 NotificationManager::NotificationManager()
     : NotificationManager([](const std::string& text) { px_show_error(nullptr, text.c_str()); })
 {}
 
-NotificationManager::NotificationManager(ErrorDialog dialog) : dialog(std::move(dialog)) {}
+NotificationManager::NotificationManager(ErrorDialog dialog) : confirm(askInDialog), dialog(std::move(dialog)) {}
 
 void NotificationManager::displayError(const std::wstring& text)
 {

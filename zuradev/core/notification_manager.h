@@ -22,6 +22,9 @@ public:
     // Logs the error and has it shown, unless it repeats the last one within two seconds. Any thread may call.
     void displayError(const std::wstring& text);
 
+    // Asks, on the main thread, whether to go on; the label is that of the button that does. Work items run meanwhile.
+    std::function<bool(const std::string& question, const char* label)> confirm;
+
     // The status belongs to the main thread. Its one listener gets every new text as UTF-8.
     void setOnStatusMessage(std::function<void(const std::string&)> listener);
     void statusMessage(const std::wstring& text);

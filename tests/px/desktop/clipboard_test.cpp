@@ -8,6 +8,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/shell.h"
 
+#include <gdk/gdkx.h>
 #include <sanitizer/lsan_interface.h>
 
 using namespace std::string_literals;
@@ -131,6 +132,26 @@ TEST_F(Clipboard, AnotherProgramReplacesBothTextAndType)
     EXPECT_FALSE(found.result);
     EXPECT_TRUE(found.text == text) << found.text.size();
     EXPECT_EQ(found.data, "+");
+}
+
+TEST_F(Clipboard, WaitsAsLongAsPiecesKeepArriving)
+{
+    const std::string text(4500 * 1000, 'x');
+    copy_elsewhere("clipboard", text);
+    const GdkFilterFunc slow_down = [](GdkXEvent* native, GdkEvent*, void*) {
+        if (static_cast<XEvent*>(native)->type == PropertyNotify)
+            g_usleep(120'000);
+        return GDK_FILTER_CONTINUE;
+    };
+#ifdef __SANITIZE_ADDRESS__
+    const __lsan::ScopedDisabler gtk_leaks_the_last_piece;
+#endif
+
+    gdk_window_add_filter(nullptr, slow_down, nullptr);
+    const pasted found = paste(general);
+    gdk_window_remove_filter(nullptr, slow_down, nullptr);
+    settle();
+    EXPECT_TRUE(found.text == text) << found.text.size();
 }
 
 TEST_F(Clipboard, TheThreeAreApart)

@@ -202,13 +202,13 @@ TEST_F(Drawing, RequestsRightAfterAFrameAreCollectedAndNotLost)
             px_set_timeout(
                 [&] {
                     px_mark_rect_dirty(window, 10, 10, 20, 20);
-                    px_mark_rect_dirty(window, 100, 100, 120, 120);
+                    px_mark_rect_dirty(window, 30, 30, 40, 40);
                 },
                 0);
     };
     px_mark_rect_dirty(window, 0, 0, 5, 5);
     ASSERT_TRUE(run_until([&] { return window.frames.size() == 2; }));
-    EXPECT_THAT(window.frames[1], UnorderedElementsAre(rect{ 10, 10, 20, 20 }, rect{ 100, 100, 120, 120 }));
+    EXPECT_THAT(window.frames[1], UnorderedElementsAre(rect{ 10, 10, 20, 20 }, rect{ 30, 30, 40, 40 }));
 }
 
 TEST_F(Drawing, RecordingTheScreenMakesEveryRepaintWhole)

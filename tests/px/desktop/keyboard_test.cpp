@@ -2,9 +2,11 @@
 #include "px/gtk/event_gate.h"
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
+#include "px/main_queue.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/shell.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -228,6 +230,42 @@ TEST_F(Keyboard, LosingTheFocusEndsAComposition)
         EXPECT_FALSE(text.has_marked_range());
         EXPECT_EQ(text.str(), "");
     });
+}
+
+TEST_F(Keyboard, ACompositionFollowsNeitherAClickNorTheFocusIntoAnotherText)
+{
+    typing_vietnamese([&] {
+        press("e asciicircum");
+        xdotool(window->move_to(10, 10) + "click 1");
+        ASSERT_TRUE(window->wait_for(px_event_type::mouse_button, 2));
+        EXPECT_EQ(text.str(), "");
+
+        plain_text other;
+        press("e asciicircum");
+        px_set_timeout([&] { window->input_client = &other; }, 0);
+        drain_main_queue();
+        EXPECT_THAT(press("apostrophe"), Contains("character '"));
+        EXPECT_EQ(other.markings, 0);
+        window->input_client = nullptr;
+    });
+}
+
+TEST_F(Keyboard, SlowKeysThatHavePiledUpDoNotStopThePainting)
+{
+    size_t frames_before_last_key = 0;
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed)
+        {
+            frames_before_last_key = window->frames.size();
+            px_mark_rect_dirty(*window, 0, 0, 10, 10);
+            g_usleep(30'000);
+        }
+        return true;
+    };
+
+    ASSERT_EQ(run_shell("xdotool key a b c d e").exit_status, 0);
+    ASSERT_TRUE(run_until([&] { return presses().size() == 5; }));
+    EXPECT_GE(frames_before_last_key, 4u);
 }
 
 TEST_F(Keyboard, ComposingWithoutAClientIsLoggedAndStillTypes)

@@ -279,7 +279,7 @@ TEST_F(Menu, AsksForTheStateOfItsItemsEveryTimeItOpens)
     };
     xdotool("key alt+e");
     EXPECT_TRUE(menu_shows({ "Undo | Ctrl+Z", "Copy | Ctrl+Insert", "-", "(Do save | Shift+Super+F5)",
-                             "Upper Case | ⌃K, ⌃U", "[x] Go | g", "[x] Word Wrap", "Not \uFFFD UTF-8 <b>" }));
+                             "Upper Case | Ctrl+K, Ctrl+U", "[x] Go | g", "[x] Word Wrap", "Not \uFFFD UTF-8 <b>" }));
     take_picture("menu-states");
 
     states.clear();
@@ -378,6 +378,14 @@ TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
     pop_up(file_items, [] { xdotool("key r b"); });
     EXPECT_THAT(ran, ElementsAre("new_file", R"(open {"index": 0})"));
     EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
+}
+
+TEST_F(Menu, APopUpShowsAnItemWithoutACommandAsARemark)
+{
+    pop_up({ { "(No Suggestions)" }, { "" }, { "Go", "go" } }, [] {
+        EXPECT_TRUE(menu_shows({ "((No Suggestions))", "Go" }));
+        xdotool("key Escape");
+    });
 }
 
 TEST_F(Menu, TheWindowHearsOfAFocusThatLeftWhileAMenuWasOpen)

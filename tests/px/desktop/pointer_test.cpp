@@ -201,14 +201,17 @@ TEST_F(Pointer, ADragIsCancelledWhenItsReleaseWillGoElsewhere)
     xdotool("mouseup 1");
 }
 
-TEST_F(Pointer, ThePressThatBringsTheFocusDoesNotHaveItYet)
+TEST_F(Pointer, ThePressThatBringsTheFocusCanBeTold)
 {
     recording_window other({ 100, 100 });
     other.show();
-    std::vector<bool> had_focus;
+    std::vector<bool> brought_focus;
     window->on_event = [&](const px_event_t& event) {
         if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
-            had_focus.push_back(px_has_input_focus(event.window));
+        {
+            EXPECT_TRUE(px_has_input_focus(event.window));
+            brought_focus.push_back(px_press_brought_focus(event.window));
+        }
         return true;
     };
     xdotool(window->move_to(10, 10) + "click 1");
@@ -216,7 +219,7 @@ TEST_F(Pointer, ThePressThatBringsTheFocusDoesNotHaveItYet)
     ASSERT_TRUE(run_until([&] { return px_has_input_focus(*window); }));
     xdotool("click 1");
     buttons(4);
-    EXPECT_THAT(had_focus, ElementsAre(false, true));
+    EXPECT_THAT(brought_focus, ElementsAre(true, false));
 }
 
 TEST_F(Pointer, PopUpsTakeClicksUnlessTheyAreTransparent)

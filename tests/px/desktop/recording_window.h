@@ -3,7 +3,7 @@
 #include "px/event.h"
 #include "px/render_context.h"
 #include "px/window.h"
-#include "tests/px/desktop/desktop.h"
+#include "tests/support/desktop.h"
 
 #include <functional>
 

@@ -397,4 +397,39 @@ TEST_F(CatalogueWatch, EndsUpWithWhatIsOnTheDiskAfterChangesDuringItsScans)
     } while (random.has_time() && !HasFailure());
 }
 
+TEST_F(CatalogueRescan, ReadsALinkedFolderAgainWhenItsTargetIsReplaced)
+{
+    const temp_dir elsewhere;
+    elsewhere.write("target/old", "");
+    link("L", elsewhere / "target");
+    scan({});
+
+    fs::remove_all(elsewhere / "target");
+    await_rows({ "L" });
+    elsewhere.write("target/new", "");
+    await_rows({ "L/", "L/new" });
+}
+
+TEST_F(CatalogueRescan, AFolderThatIsFilteredOutGivesItsWatchesBack)
+{
+    const auto count_watches = [] {
+        int count = 0;
+        for (const auto& entry : fs::directory_iterator("/proc/self/fdinfo"))
+        {
+            std::ifstream info(entry.path());
+            for (std::string line; std::getline(info, line);)
+                count += line.starts_with("inotify wd:");
+        }
+        return count;
+    };
+    scan({ "kept/a", "build/x/a", "build/y/a" });
+    const int before = count_watches();
+
+    include_exclude_filter without_build;
+    without_build.exclude.push_back(parse_pattern("build"));
+    cat->set_filter({}, without_build, {});
+    await_rows({ "kept/", "kept/a" });
+    EXPECT_EQ(count_watches(), before - 3);
+}
+
 } // namespace

@@ -187,7 +187,7 @@ TEST_F(SettingsLoader, WritesOnlyTheUsersOwnValues)
     EXPECT_EQ(top->values, (value_map{ { "c", 3 } }));
 }
 
-TEST_F(SettingsLoader, OverwritesOnlyAFileThatParsesOrIsBlank)
+TEST_F(SettingsLoader, OverwritesOnlyAFileThatHoldsAMapOrIsBlank)
 {
     const struct
     {
@@ -196,7 +196,7 @@ TEST_F(SettingsLoader, OverwritesOnlyAFileThatParsesOrIsBlank)
     } cases[] = {
         { "", true },
         { " \n", true },
-        { "[1]", true },
+        { "[1]", false },
         { R"({"mine": 1,})", false },
         { "// only a note", false },
         { "{}" + std::string(max_settings_file_size, ' '), false },
@@ -266,6 +266,43 @@ TEST_F(SettingsLoader, DropsReloadsThatHaveBeenOvertaken)
     set_and_flush("a", 5);
     slow.deliver(3);
     EXPECT_EQ(get("a"), 5) << "by a flush";
+}
+
+TEST_F(SettingsLoader, TheReloadAfterAFlushKeepsWhatWasSetSince)
+{
+    load();
+    set_and_flush("b", 1);
+    top->values["c"] = 2;
+    packages.rescan();
+    loader->flush_mutable_settings(name);
+
+    EXPECT_EQ(packages.folder.read(user_file), "{\n\t\"b\": 1,\n\t\"c\": 2\n}\n");
+}
+
+TEST_F(SettingsLoader, ACallbackThatThrowsHoldsUpNobody)
+{
+    packages.write(default_file, R"({"a": 1})");
+    const log_capture log;
+    start_async_load();
+    loader->load_settings(name)->add_on_change(this, [] { throw std::runtime_error("no"); });
+    drain_main_queue();
+
+    EXPECT_TRUE(top);
+}
+
+TEST_F(SettingsLoader, FollowsALinkedFile)
+{
+    const temp_dir elsewhere;
+    const std::string target = elsewhere.write("mine", R"({"a": 1})");
+    std::filesystem::create_symlink(target, packages.folder / user_file);
+    packages.rescan();
+    load();
+
+    for (const int number : { 22, 333 })
+    {
+        std::filesystem::rename(elsewhere.write("edited", "{\"a\": " + std::to_string(number) + "}"), target);
+        EXPECT_TRUE(run_until([&] { return get("a") == number; }));
+    }
 }
 
 TEST_F(SettingsLoader, LeavesTheFileWholeOnAFullDisk)
