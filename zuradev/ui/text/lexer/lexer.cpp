@@ -15,6 +15,11 @@ std::span<T> makeArray(memory_arena& arena, size_t count)
     return { items, count };
 }
 
+size_t indexOfEnd(const CompiledLexerContext& context)
+{
+    return context.matches.front().kind == MatchKind::end ? 0 : context.matches.size() - 1;
+}
+
 // The pattern with each back reference replaced by the text of that group, and by nothing where there is no such group.
 std::wstring substituteGroups(usubstring pattern, const std::vector<usubstring>& groups)
 {
@@ -128,26 +133,20 @@ NameStack Lexer::pushElement(NameStack stack, NameElement element)
 
 const CompiledLexerContext* Lexer::instanceOf(const CompiledLexerContext& model, const std::vector<usubstring>& groups)
 {
-    instanceKey.first = &model;
-    instanceKey.second.clear();
-    for (usubstring group : groups)
-        instanceKey.second.append(group.view()).push_back(0);
-
-    auto known = instances.find(instanceKey);
+    InstanceKey key(&model, substituteGroups(model.definitions[indexOfEnd(model)].first, groups));
+    auto known = instances.find(key);
     if (known == instances.end())
-        known = instances.emplace(instanceKey, makeInstance(model, groups)).first;
+        known = instances.emplace(key, makeInstance(model, key.second)).first;
     return known->second;
 }
 
-const CompiledLexerContext* Lexer::makeInstance(const CompiledLexerContext& model,
-                                                const std::vector<usubstring>& groups)
+const CompiledLexerContext* Lexer::makeInstance(const CompiledLexerContext& model, const std::wstring& endPattern)
 {
     std::vector<RegexDefinition> definitions = model.definitions;
-    usubstring& end = (model.matches.front().kind == MatchKind::end ? definitions.front() : definitions.back()).first;
-    std::wstring substituted = substituteGroups(end, groups);
-    end = substituted;
+    definitions[indexOfEnd(model)].first = endPattern;
 
     CompiledLexerContext instance{ int(contexts.size()), model.nameFragment, model.contentFragment, model.matches };
+    instance.matcher.expectFewSearches();
     try
     {
         buildMatcher(instance, definitions);

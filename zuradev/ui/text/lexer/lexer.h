@@ -60,15 +60,14 @@ private:
     void compileMatches(const LexerContext& source, CompiledLexerContext& context, StringAllocator& strings);
     CompiledMatch compileMatch(const LexerContext::Match& source, const CompiledLexerContext& context);
     void buildMatcher(CompiledLexerContext& context, const std::vector<RegexDefinition>& definitions);
-    const CompiledLexerContext* makeInstance(const CompiledLexerContext& model,
-                                             const std::vector<zevur::usubstring>& groups);
+    const CompiledLexerContext* makeInstance(const CompiledLexerContext& model, const std::wstring& endPattern);
     NameElement element(const char* name) { return name && *name ? elementTable.lookup(name) : nullptr; }
 
     struct IdPairHash
     {
         size_t operator()(uint64_t ids) const { return (ids * 0x9E3779B97F4A7C15) >> 32; }
     };
-    using InstanceKey = std::pair<const CompiledLexerContext*, std::wstring>;
+    using InstanceKey = std::pair<const CompiledLexerContext*, std::wstring>; // the model and the end pattern
 
     std::wstring path;
     memory_arena arena{ 4096 };
@@ -79,7 +78,6 @@ private:
     RegexCache regexes;
     std::deque<CompiledLexerContext> contexts;
     boost::unordered_map<InstanceKey, const CompiledLexerContext*> instances;
-    InstanceKey instanceKey; // keeps its memory between look-ups
     LexerState initial;
     std::vector<std::string> warnings;
 

@@ -6,13 +6,6 @@ namespace
 {
 constexpr int maxAncestors = 256;
 
-template <class T>
-T& slot(std::vector<T>& slots, size_t index)
-{
-    if (index >= slots.size())
-        slots.resize(index + 1);
-    return slots[index];
-}
 } // namespace
 
 LexerState* LexerState::after(const CompiledMatch& pattern, const std::vector<zevur::usubstring>& groups)
@@ -30,21 +23,24 @@ LexerState* LexerState::after(const CompiledMatch& pattern, const std::vector<ze
 
 LexerState* LexerState::enter(const CompiledLexerContext& opened)
 {
-    std::unique_ptr<LexerState>& child = slot(children, opened.index);
-    if (!child)
-    {
-        child = std::make_unique<LexerState>();
-        child->lexer = lexer;
-        child->context = &opened;
-        child->parent = this;
-        child->ancestors = ancestors + 1;
-        child->base = inner;
-        child->inner = lexer->pushStack(inner, opened.contentFragment);
-    }
-    return child.get();
+    auto place = std::ranges::lower_bound(children, opened.index, {}, &Child::contextIndex);
+    if (place != children.end() && place->contextIndex == opened.index)
+        return place->state.get();
+
+    auto child = std::make_unique<LexerState>();
+    child->lexer = lexer;
+    child->context = &opened;
+    child->parent = this;
+    child->ancestors = ancestors + 1;
+    child->base = inner;
+    child->inner = lexer->pushStack(inner, opened.contentFragment);
+    return children.insert(place, { opened.index, std::move(child) })->state.get();
 }
 
 NameStack LexerState::makeScope(NameStack fragment)
 {
-    return fragment ? slot(scopeCache, fragment->id) = lexer->pushStack(base, fragment) : base;
+    if (!fragment)
+        return base;
+    scopeCache.resize(std::max(scopeCache.size(), size_t(fragment->id) + 1));
+    return scopeCache[fragment->id] = lexer->pushStack(base, fragment);
 }

@@ -37,6 +37,12 @@ private:
     LexerState* enter(const CompiledLexerContext& opened);
     NameStack makeScope(NameStack fragment);
 
-    std::vector<std::unique_ptr<LexerState>> children; // by the index of their context
-    std::vector<NameStack> scopeCache;                 // by the id of the fragment
+    struct Child
+    {
+        int contextIndex;
+        std::unique_ptr<LexerState> state;
+    };
+
+    std::vector<Child> children;       // in the order of their contexts
+    std::vector<NameStack> scopeCache; // by the id of the fragment
 };

@@ -63,7 +63,9 @@ int MultiMatcher::search(oniguruma::wcmatch& match, int generation, usubstring r
         effort = -1;
 
     DirectSearch direct(range, subject, effort);
-    if (positional && !direct.gaveUp())
+    if (searchesBeforeTable > 0)
+        --searchesBeforeTable;
+    else if (positional && !direct.gaveUp())
     {
         int winner = searchByPosition(direct, found, captures);
         if (!direct.gaveUp())

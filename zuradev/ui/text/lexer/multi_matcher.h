@@ -41,6 +41,8 @@ public:
 
     // Names the file that the patterns come from, for the log.
     void setSource(const std::wstring& path) { source = path; }
+    // For one of possibly thousands: it spends the kilobytes that make it fast only once it has been used a lot.
+    void expectFewSearches() { searchesBeforeTable = 64; }
 
     // The index of the pattern whose match begins first in the range, the earliest in the list among equals, with its
     // match and its groups from 1 on. -1 when none matches, and after a logged error of the library.
@@ -74,6 +76,7 @@ private:
     // Every pattern is direct, and matches at a position or not wherever the search began.
     bool positional = true;
     mutable CandidateTable candidates; // filled by the first search: a text enters few of a grammar's contexts
+    mutable int searchesBeforeTable = 0;
 
     // What is left of the direct searches' effort for the subject of this generation.
     mutable int64_t effort = 0;

@@ -57,14 +57,6 @@ void parsePlistNode(const TiXmlElement& element, boost::any& out, plist_context*
         throw ParseException("Unrecognised plist element " + name);
 }
 
-bool isCacheFresh(const std::wstring& cachePath, const std::wstring& filePath)
-{
-    long long cacheTime = 0;
-    long long fileTime = 0;
-    return zevur::fileWriteTime(filePath, fileTime) && zevur::fileWriteTime(cachePath, cacheTime) && cacheTime > 0 &&
-           cacheTime >= fileTime;
-}
-
 } // namespace
 
 plist_context::plist_context() : arena(4096)
@@ -83,7 +75,10 @@ void parsePropertyList(const std::wstring& path, boost::any& out, plist_context*
 {
     const std::wstring realPath = toNativePath(path);
     const std::wstring cachePath = realPath + L".cache";
-    if (useCache && isCacheFresh(cachePath, realPath) && readCache(cachePath, out, context))
+    // Taken before the file is read, so that a change in between makes the cache stale.
+    long long fileTime = 0;
+    useCache = useCache && zevur::fileWriteTime(realPath, fileTime);
+    if (useCache && readCache(cachePath, fileTime, out, context))
         return;
 
     TiXmlDocument document;
@@ -95,7 +90,7 @@ void parsePropertyList(const std::wstring& path, boost::any& out, plist_context*
     parsePlistNode(*top, out, context);
 
     if (useCache)
-        writeCache(cachePath, out);
+        writeCache(cachePath, fileTime, out);
 }
 
 const boost::any* findValue(const plist_dict& dict, InternedString key)

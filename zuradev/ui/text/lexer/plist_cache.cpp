@@ -35,23 +35,25 @@ const_substring readBytes(BinaryInputStream& in)
 
 } // namespace
 
-bool readCache(const std::wstring& path, boost::any& out, plist_context* context)
+bool readCache(const std::wstring& path, int64_t sourceTime, boost::any& out, plist_context* context)
 {
     BinaryInputStream in;
     if (!readFromFileCompressed(path, cacheVersion, in))
         return false;
     boost::any value;
     readFromStream(in, value, context);
-    if (in.damaged() || in.remaining() != 0)
+    int64_t storedTime = 0;
+    in >> storedTime;
+    if (in.damaged() || in.remaining() != 0 || storedTime != sourceTime)
         return false;
     out = std::move(value);
     return true;
 }
 
-void writeCache(const std::wstring& path, const boost::any& value)
+void writeCache(const std::wstring& path, int64_t sourceTime, const boost::any& value)
 {
     BinaryOutputStream out;
-    out << value;
+    out << value << sourceTime;
     writeToFileCompressed(path, cacheVersion, out, true);
 }
 

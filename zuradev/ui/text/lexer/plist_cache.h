@@ -7,9 +7,10 @@
 #include "zuradev/ui/text/files/binary_streams.h"
 #include "zuradev/ui/text/lexer/plist.h"
 
-// Paths are real ones. A cache that is missing, of another version or damaged gives false and leaves out alone.
-[[nodiscard]] bool readCache(const std::wstring& path, boost::any& out, plist_context* context);
-void writeCache(const std::wstring& path, const boost::any& value);
+// A cache holds a value, and then the 64-bit modification time of the file that it was made from. Paths are real ones.
+// One that is missing, of another version or time, or damaged gives false and leaves out alone.
+[[nodiscard]] bool readCache(const std::wstring& path, int64_t sourceTime, boost::any& out, plist_context* context);
+void writeCache(const std::wstring& path, int64_t sourceTime, const boost::any& value);
 
 // Bytes that make no such value mark the stream as damaged. The depth counts the containers around the value.
 void readFromStream(BinaryInputStream& in, boost::any& out, plist_context* context, int depth = 0);

@@ -7,6 +7,7 @@
 #include <oniguruma.h>
 
 #include <cwchar>
+#include <vector>
 
 namespace oniguruma
 {
@@ -57,6 +58,75 @@ size_t read_byte_escape(std::wstring_view text, bool in_class, int* code)
     size_t digits = read_digits(text, 8, 3, code);
     return in_class || digits == 3 || text.starts_with('0') ? digits : 0;
 }
+
+// How long the next search of this thread may backtrack.
+OnigMatchParam* limits_for(const RE& re, size_t length)
+{
+    thread_local std::unique_ptr<OnigMatchParam, decltype(&onig_free_match_param)> limits(onig_new_match_param(),
+                                                                                          onig_free_match_param);
+    unsigned long retries = re.ran_away ? retries_after_runaway : retries_per_search;
+    onig_set_retry_limit_in_search_of_match_param(limits.get(), retries + retries_per_character * length);
+    return limits.get();
+}
+
+bool has_matched(RE& re, int result)
+{
+    if (result >= ONIG_MISMATCH)
+        return result != ONIG_MISMATCH;
+    re.ran_away = true;
+    OnigErrorInfo info = {};
+    throw regex_error(error_text(result, &info));
+}
+// Answers the library's code.
+int compile(std::wstring_view text, OnigOptionType options, OnigRegex* compiled, OnigErrorInfo* info)
+{
+    lock_guard guard(compile_mutex);
+    static OnigEncoding encoding = ONIG_ENCODING_UTF32_LE;
+    [[maybe_unused]] static int initialised = onig_initialize(&encoding, 1);
+    return onig_new(compiled, bytes(text.data()), bytes(text.data() + text.size()), options, encoding, ONIG_SYNTAX_RUBY,
+                    info);
+}
+
+// False also for a text that is no class.
+bool class_refuses_null(std::wstring_view text)
+{
+    OnigRegex compiled;
+    OnigErrorInfo info = {};
+    if (compile(text, ONIG_OPTION_NONE, &compiled, &info) != ONIG_NORMAL)
+        return false;
+    const wchar_t null[] = { 0 };
+    wcmatch match;
+    return !regex_search(null, null + 1, null, null + 1, match, wregex(new RE(compiled)));
+}
+
+// Where a class inside another is the negation of something that holds U+0000, the library's complement takes in
+// every character. So U+0000 is taken out before the negation, and again after it.
+std::wstring rewrite_inner_negations(std::wstring_view pattern)
+{
+    constexpr std::wstring_view but_null = L"&&\\x{1}-\\x{7FFFFFFF}]";
+    std::wstring result;
+    std::vector<size_t> open; // where the classes begin in the result
+    for (size_t i = 0; i < pattern.size(); ++i)
+    {
+        result += pattern[i];
+        if (pattern[i] == '\\' && i + 1 < pattern.size())
+            result += pattern[++i];
+        else if (pattern[i] == '[')
+            open.push_back(result.size() - 1);
+        else if (pattern[i] == ']' && !open.empty())
+        {
+            const size_t begin = open.back();
+            const std::wstring_view item = std::wstring_view(result).substr(begin);
+            if (item == L"[]" || item == L"[^]") // a member when it comes first
+                continue;
+            open.pop_back();
+            if (!open.empty() && item.starts_with(L"[^") && class_refuses_null(item))
+                result.replace(result.size() - 1, 1, but_null).append(but_null).insert(begin, L"[");
+        }
+    }
+    return result;
+}
+
 } // namespace
 
 std::wstring rewrite_byte_escapes(zevur::usubstring pattern)
@@ -96,19 +166,14 @@ RE::~RE()
 
 wregex::wregex(const zevur::usubstring& pattern, unsigned int flags)
 {
-    std::wstring text = rewrite_byte_escapes(pattern);
+    std::wstring text = rewrite_inner_negations(rewrite_byte_escapes(pattern));
     OnigOptionType options = ONIG_OPTION_CAPTURE_GROUP;
     if (flags & ignore_empty_matches)
         options |= ONIG_OPTION_FIND_NOT_EMPTY;
 
-    lock_guard guard(compile_mutex);
-    static OnigEncoding encoding = ONIG_ENCODING_UTF32_LE;
-    [[maybe_unused]] static int initialised = onig_initialize(&encoding, 1);
-
     OnigRegex compiled;
     OnigErrorInfo info = {};
-    int code = onig_new(&compiled, bytes(text.data()), bytes(text.data() + text.size()), options, encoding,
-                        ONIG_SYNTAX_RUBY, &info);
+    int code = compile(text, options, &compiled, &info);
     if (code != ONIG_NORMAL)
         throw regex_error(error_text(code, &info) + " in regex " +
                           convert_wstring_to_utf8_replacing(pattern.data(), pattern.size()));
@@ -156,17 +221,20 @@ bool regex_search(const wchar_t* start, const wchar_t* limit, const wchar_t* sub
     if (limit != subject_end)
         options |= ONIG_OPTION_NOTEOL;
 
-    thread_local std::unique_ptr<OnigMatchParam, decltype(&onig_free_match_param)> limits(onig_new_match_param(),
-                                                                                          onig_free_match_param);
-    unsigned long retries = re->ran_away ? retries_after_runaway : retries_per_search;
-    onig_set_retry_limit_in_search_of_match_param(limits.get(), retries + retries_per_character * (limit - start));
+    return has_matched(*re,
+                       onig_search_with_param(re->compiled, bytes(subject_begin), bytes(subject_end), bytes(start),
+                                              bytes(limit), match.region, options, limits_for(*re, limit - start)));
+}
 
-    int result = onig_search_with_param(re->compiled, bytes(subject_begin), bytes(subject_end), bytes(start),
-                                        bytes(limit), match.region, options, limits.get());
-    if (result >= ONIG_MISMATCH)
-        return result != ONIG_MISMATCH;
-    re->ran_away = true;
-    OnigErrorInfo info = {};
-    throw regex_error(error_text(result, &info));
+bool matches_at_start(zevur::usubstring subject, const wregex& regex)
+{
+    RE* re = regex.get();
+    if (!re)
+        throw regex_error("no regex");
+    if (subject.empty())
+        subject = L""; // the library takes no null pointer
+    return has_matched(*re, onig_match_with_param(re->compiled, bytes(subject.begin()), bytes(subject.end()),
+                                                  bytes(subject.begin()), nullptr, ONIG_OPTION_NONE,
+                                                  limits_for(*re, subject.size())));
 }
 } // namespace oniguruma

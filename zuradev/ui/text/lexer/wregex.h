@@ -84,6 +84,8 @@ private:
 // Throws regex_error for an empty regex, and when the pattern backtracks beyond all reason.
 bool regex_search(const wchar_t* start, const wchar_t* limit, const wchar_t* subject_begin, const wchar_t* subject_end,
                   wcmatch& match, const wregex& regex);
+// Whether a match begins at the first character; it need not reach the last. Throws as a search does.
+bool matches_at_start(zevur::usubstring subject, const wregex& regex);
 
 // The pattern with "\x7F" and "\033" written as "\x{7F}" and "\x{1B}". The library would take them for single bytes, a
 // quarter of a character, so every pattern goes through this before it is compiled.

@@ -23,6 +23,8 @@ public:
 
     // Numbers, ignored words and what looks like an identifier (aB, AB, a_b) are always correct.
     bool isCorrect(zevur::usubstring word) const;
+    // Much quicker, since it does not ask the dictionary.
+    bool isIgnored(zevur::usubstring word) const { return ignoredWords->contains(trimmedWord(word)); }
 
     // Appends the dictionary's suggestions, the best first.
     void getSuggestions(zevur::usubstring word, std::vector<std::wstring>& out) const;

@@ -6,6 +6,7 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/files/package_files.h"
 #include "zuradev/ui/text/files/wide_path.h"
+#include "zuradev/ui/text/syntax/syntax_menu.h"
 #include "zuradev/ui/text/syntax/syntax_summary.h"
 
 namespace
@@ -102,9 +103,10 @@ SyntaxManager::~SyntaxManager()
     releaseSettings();
 }
 
-void SyntaxManager::init(settings_loader* loader)
+void SyntaxManager::init(settings_loader* loader, menu_loader* menus)
 {
     settingsLoader = loader;
+    menuLoader = menus;
     reload();
     for (const wchar_t* pattern : { settingsPattern, grammarPattern })
         fileWatches.push_back(watchFiles(pattern, zevur::FileManager::AnyReason, onFileChanged, &reloadTrigger));
@@ -128,6 +130,8 @@ void SyntaxManager::reload()
     for (const SyntaxSummary& summary : summaries)
         registerFromSummary(summary);
     publishNames(summaries);
+    if (menuLoader)
+        registerSyntaxMenu(syntaxes_, menuLoader);
 
     onReload.call();
 }

@@ -8,6 +8,7 @@
 
 #include <boost/unordered_map.hpp>
 
+class menu_loader;
 class settings_loader;
 struct SyntaxSummary;
 
@@ -27,8 +28,9 @@ public:
 
     ~SyntaxManager();
 
-    // Fills the registry, and keeps it in step with the grammar files and their settings. The loader may be null.
-    void init(settings_loader* loader);
+    // Fills the registry and the menu of grammars, and keeps them in step with the grammar files and their settings.
+    // Both loaders are borrowed, and may be null.
+    void init(settings_loader* loader, menu_loader* menus = nullptr);
     void reload();
 
     // Tries "a.min.js", then "min.js", then "js".
@@ -69,6 +71,7 @@ private:
     void releaseSettings();
 
     settings_loader* settingsLoader = nullptr;
+    menu_loader* menuLoader = nullptr;
     std::vector<SP<settings>> watchedSettings;
     std::vector<SP<zevur::FileManager::FileWatch>> fileWatches;
     coalesced_trigger reloadTrigger{ [this] { reload(); } };

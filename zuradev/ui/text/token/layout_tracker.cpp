@@ -5,3 +5,38 @@
 LayoutTracker::LayoutTracker()
     : syntax_(NewSyntaxManager::instance()->defaultSyntax()), styler_(StylerManager::instance()->defaultStyler())
 {}
+
+LayoutHandle LayoutTracker::registerLayout(const LayoutInfo& info)
+{
+    layoutIds.push_back(layoutCount());
+    layouts.push_back(info);
+    return { this, &layoutIds.back() };
+}
+
+void LayoutTracker::unregisterLayout(unsigned id)
+{
+    layouts.erase(layouts.begin() + id);
+    for (auto later = layoutIds.erase(std::next(layoutIds.begin(), id)); later != layoutIds.end(); ++later)
+        --*later;
+}
+
+void LayoutTracker::offerWidthFont(const UnicodeFont* font)
+{
+    if (std::ranges::any_of(layouts, [&](const LayoutInfo& info) { return info.fontLayout.font == widthFont_; }))
+        return;
+    if (std::exchange(widthFont_, font))
+        tokenTable_.forEach([](Token& token) { token.width = Token::unmeasured; });
+}
+
+LayoutHandle& LayoutHandle::operator=(LayoutHandle other) noexcept
+{
+    std::swap(tracker, other.tracker);
+    std::swap(id_, other.id_);
+    return *this;
+}
+
+LayoutHandle::~LayoutHandle()
+{
+    if (tracker)
+        tracker->removeLayout(id());
+}

@@ -2,9 +2,24 @@
 
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include <cwctype>
+
+namespace
+{
+
+// An accent that is written after its letter belongs to the word as well.
+bool isPartOfLetter(wchar_t c)
+{
+    static const wctype_t combining = std::wctype("combining");
+    return std::iswalpha(wint_t(c)) || std::iswctype(wint_t(c), combining);
+}
+
+} // namespace
+
 SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position, bool (*isPadding)(wchar_t))
 {
-    zevur::usubstring word = zevur::trim_if(token, [&](wchar_t c) { return c < 32 || c > 127 || isPadding(c); });
+    zevur::usubstring word =
+        zevur::trim_if(token, [&](wchar_t c) { return c > 127 ? !isPartOfLetter(c) : isPadding(c); });
     return { position + (word.begin() - token.begin()), position + (word.end() - token.begin()) };
 }
 

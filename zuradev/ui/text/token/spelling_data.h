@@ -10,7 +10,7 @@
 
 class TokenStorage;
 
-// The part of a misspelled token that is shown as such: without padding, and what is not ASCII, at its ends.
+// The part of a misspelled token that is shown as such: without padding, and foreign punctuation, at its ends.
 SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position, bool (*isPadding)(wchar_t));
 
 // A list of the misspelled words of a storage, for a holder who tells it of every edit. The storage needs a checker as

@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/token/token.h"
 
+#include "zuradev/ui/text/layout/unicode_font.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/token/name_filter.h"
 
@@ -22,4 +23,9 @@ bool Token::isSourceCode() const
 void Token::checkSpelling(SpellChecker* checker, NameFilter& filter)
 {
     spellingOk = !checker || !filter.match(scope()) || checker->isCorrect(text());
+}
+
+void Token::calculateWidth(const UnicodeFont* font) const
+{
+    width = text().front() == '\t' ? 0 : font->stringWidth(text());
 }

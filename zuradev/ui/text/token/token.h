@@ -9,6 +9,7 @@
 struct LexerState;
 class NameFilter;
 class SpellChecker;
+class UnicodeFont;
 
 // What the lexer says about a token. A document has few different ones, which its tokens share.
 struct TokenKind
@@ -45,13 +46,18 @@ public:
     NameStack scope() const { return kind->scope; }
     LexerState* state() const { return kind->state; }
     bool inTail() const { return kind->inTail; }
+    const TokenKind& lexedAs() const { return *kind; }
     // Whether it is code and no comment.
     bool isSourceCode() const;
 
     // Without a checker, or with a scope that the filter refuses, the spelling is right.
     void checkSpelling(SpellChecker* checker, NameFilter& filter);
 
-    float width = 0; // in the font of the views
+    // A run of tabs has no width of its own.
+    void calculateWidth(const UnicodeFont* font) const;
+
+    static constexpr float unmeasured = -1;
+    mutable float width = unmeasured; // in the storage's width font, once a layout has met the token
     bool spellingOk : 1 = true;
     const bool allBlank : 1; // nothing but spaces and tabs
 

@@ -15,12 +15,7 @@ TokenId TokenArena::allocate(size_t bytes)
     }
 
     if (unitsLeft < units + unitsFor(margin))
-    {
-        if (blocks.size() * unitsPerBlock > std::numeric_limits<TokenId>::max())
-            throw std::bad_alloc();
-        blocks.push_back(std::make_unique_for_overwrite<Unit[]>(unitsPerBlock));
-        unitsLeft = unitsPerBlock;
-    }
+        addBlock();
     auto id = TokenId(blocks.size() * unitsPerBlock - unitsLeft);
     unitsLeft -= units;
     return id;
@@ -32,4 +27,18 @@ void TokenArena::free(TokenId id, size_t bytes)
     if (units >= freeIds.size())
         freeIds.resize(units + 1);
     freeIds[units].push_back(id);
+}
+
+void TokenArena::addBlock()
+{
+    if (blocks.size() * unitsPerBlock > std::numeric_limits<TokenId>::max())
+        throw std::bad_alloc();
+    Unit* block = blocks.empty() ? nullptr : blocks.back() + unitsPerBlock;
+    if (!block || block == slabs.back().get() + slabs.back().get_deleter().units)
+    {
+        size_t units = allocatedBytes() < hugePageBytes ? unitsPerBlock : hugePageBytes / sizeof(Unit);
+        block = slabs.emplace_back(HugePageAllocator<Unit>().allocate(units), FreeSlab{ units }).get();
+    }
+    blocks.push_back(block);
+    unitsLeft = unitsPerBlock;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "zuradev/ui/text/util/huge_pages.h"
+
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -24,9 +26,17 @@ private:
     using Unit = uint32_t;
     static constexpr size_t unitsPerBlock = 8192;
 
-    static size_t unitsFor(size_t bytes) { return (bytes + sizeof(Unit) - 1) / sizeof(Unit); }
+    struct FreeSlab
+    {
+        void operator()(Unit* slab) const { HugePageAllocator<Unit>().deallocate(slab, units); }
+        size_t units;
+    };
 
-    std::vector<std::unique_ptr<Unit[]>> blocks;
+    static size_t unitsFor(size_t bytes) { return (bytes + sizeof(Unit) - 1) / sizeof(Unit); }
+    void addBlock();
+
+    std::vector<std::unique_ptr<Unit[], FreeSlab>> slabs; // of one block each, and later of a huge page of them
+    std::vector<Unit*> blocks;
     size_t unitsLeft = 0;                      // in the last block
     std::vector<std::vector<TokenId>> freeIds; // by their number of units
 };

@@ -47,7 +47,8 @@ void TokenBuffer::token_list_ops::unlink(TokenBuffer* node)
 }
 
 TokenBuffer::TokenBuffer(const LayoutTracker* tracker)
-    : tracker(tracker), stylerIn(tracker->styler().get()), stylerOut(stylerIn)
+    : tracker(tracker), layouts(tracker->layoutCount()), layoutDirty(!layouts.empty()),
+      stylerIn(tracker->styler().get()), stylerOut(stylerIn)
 {}
 
 std::wstring TokenBuffer::toString() const
@@ -111,6 +112,12 @@ void TokenBuffer::check() const
     [[maybe_unused]] Sums l = left ? left->subtreeSums() : Sums(), r = right ? right->subtreeSums() : Sums();
     assert(childCharacters == l.characters + r.characters && childNewlines == l.newlines + r.newlines);
     assert(childMisspellings == l.misspellings + r.misspellings && dirtyDescendants == l.dirtyNodes + r.dirtyNodes);
+    assert(layouts.size() == tracker->layoutCount());
+    for (unsigned id = 0; id < layouts.size(); ++id)
+    {
+        assert(layouts[id].children == sumOfChildren(id));
+        assert(layouts[id].stale ? layoutDirty : !next || next->layouts[id].start == layouts[id].end);
+    }
     assert(stylerIn == tracker->styler().get() && stylerOut == stylerIn);
 }
 
@@ -138,6 +145,8 @@ void TokenBuffer::adjustSummary(const Sums& change)
     characters += change.characters;
     newlines += change.newlines;
     misspellings += change.misspellings;
+    for (BufferLayout& layout : layouts)
+        layout.stale = true;
     bool wasDirty = std::exchange(layoutDirty, true);
     addToAncestors({ change.characters, change.newlines, change.misspellings, !wasDirty });
 }
@@ -159,20 +168,36 @@ void TokenBuffer::attach(TokenBuffer*& link, TokenBuffer* child)
     link = child;
     child->parent = this;
     child->addToAncestors(child->subtreeSums());
+    calculateChildrenExtents();
 }
 
 TokenBuffer* TokenBuffer::disconnect(TokenBuffer*& link)
 {
     link->addToAncestors(-link->subtreeSums());
     link->parent = nullptr;
-    return std::exchange(link, nullptr);
+    TokenBuffer* child = std::exchange(link, nullptr);
+    calculateChildrenExtents();
+    return child;
 }
 
 // Takes over what one node hands to the next.
 void TokenBuffer::predecessorChanged()
 {
+    for (unsigned id = 0; id < layouts.size(); ++id)
+        startLayoutAt(id, prev ? prev->layouts[id].end : WrapState());
     stylerIn = prev ? prev->stylerOut : tracker->styler().get();
     reflowSyntax();
+}
+
+void TokenBuffer::startLayoutAt(unsigned id, const WrapState& state)
+{
+    BufferLayout& layout = layouts[id];
+    if (!layout.stale && layout.start == state)
+        return;
+    layout.start = state;
+    layout.stale = true;
+    if (!std::exchange(layoutDirty, true))
+        addToAncestors({ .dirtyNodes = 1 });
 }
 
 void TokenBuffer::reflowSyntax()

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "zuradev/ui/text/selection/selection_region.h"
+#include "zuradev/ui/text/token/buffer_layout.h"
 #include "zuradev/ui/text/token/layout_tracker.h"
+#include "zuradev/ui/text/token/node_memory.h"
 #include "zuradev/ui/text/token/tree_list.h"
 
 #include <span>
@@ -62,6 +65,14 @@ public:
     // For the first node, after the tracker was given another styler.
     void stylerChanged();
 
+    // Layout: layout/token_buffer_layout.cpp
+    // For the root, which is given the offset 0. The test is asked (extents, region) of subtrees and of single nodes,
+    // and the nodes for which it holds are laid out again by the next update.
+    using LayoutTest = std::function<bool(const LayoutExtents&, SelectionRegion)>;
+    void invalidateLayout(unsigned id, const LayoutTest& isAffected, int64_t offset = 0);
+    // Lays out the dirty nodes, and those after them that now begin in another state.
+    void updateLayout(int64_t offset = 0);
+
     // The sums agree with the tokens and with the children, and the styler with the tracker's.
     void check() const;
 
@@ -75,7 +86,8 @@ public:
     int32_t childNewlines = 0;
     int32_t childMisspellings = 0;
 
-    bool layoutDirty = false; // its tokens have changed since it was laid out
+    std::vector<BufferLayout> layouts; // by id
+    bool layoutDirty = false;          // one of them may be stale
     int32_t dirtyDescendants = 0;
 
     // In effect where the node begins and ends.
@@ -96,5 +108,14 @@ private:
     void calculateSyntax() { stylerOut = stylerIn; }
     void reflowSyntax();
 
-    std::vector<TokenId> tokens; // with little room to spare, so that a node that was split costs no more memory
+    void startLayoutAt(unsigned id, const WrapState& state);
+    void reflowLayout(int64_t offset);
+    void calculateLayout(unsigned id, int64_t offset);
+    LayoutExtents sumOfChildren(unsigned id) const;
+    void calculateChildrenExtents();
+    void calculateChildrenExtents(unsigned id);
+
+    // With little room to spare, so that a node that was split costs no more memory.
+    std::vector<TokenId, NodeAllocator<TokenId>> tokens;
+    static_assert(capacity * sizeof(TokenId) == fullNodeBytes);
 };

@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/tokeniser.h"
 
 namespace
@@ -11,6 +12,9 @@ constexpr char spellCheckedScopes[] = "markup.raw, source string.quoted - punctu
                                       "source comment - source comment.block.preprocessor";
 constexpr char otherwiseUncheckedScopes[] =
     "source, constant, keyword, storage, support, variable, markup.underline.link, meta.tag";
+
+// An edit frees so many tokens more than it can have made. What a long lexing leaves behind is spread over many keys.
+constexpr size_t garbagePerEdit = 1024;
 
 // Lexing can be taken up at the start of a line, and at every token of a very long line's tail: the token there
 // carries the state. These two walk to such a place, and move the position along.
@@ -51,10 +55,15 @@ TokenIterator endOfLine(TokenIterator token, int64_t& position)
 // A stretch of old tokens, and those that are being made to replace them. The text stays as it is until they are done.
 struct TokenStorage::Relexing
 {
+    Relexing(TokenStorage& storage, TokenIterator first, int64_t begin, const TokenKind& start)
+        : made(storage.tokenTable_), tokeniser(made, storage.syntax_, start), first(first), begin(begin)
+    {}
+
     bool reachedEnd() const { return last.atEnd(); }
     // Whether the tokens that follow were lexed from the state that has been reached.
     bool converged() const { return reachedEnd() || tokeniser.leadsTo(*last); }
 
+    TokenCollector made;
     Tokeniser tokeniser;
     TokenIterator first;
     int64_t begin;
@@ -72,6 +81,8 @@ TokenStorage::TokenStorage(zevur::usubstring text) : TokenStorage()
 {
     insertCharacters(0, text);
 }
+
+TokenStorage::~TokenStorage() = default;
 
 void TokenStorage::insertCharacters(int64_t position, zevur::usubstring text)
 {
@@ -92,8 +103,14 @@ void TokenStorage::eraseCharacters(SelectionRegion region)
 
 void TokenStorage::clear()
 {
-    resetTokens(makeTokenTable(), {});
-    discontinuities.clear();
+    replaceAllTokens(makeTokenTable(), {});
+}
+
+void TokenStorage::endEdits()
+{
+    assert(editDepth > 0);
+    if (--editDepth == 0)
+        lexUnlexed();
 }
 
 void TokenStorage::syntax(SP<NewSyntax> grammar)
@@ -123,6 +140,7 @@ const std::wstring& TokenStorage::syntaxDescription() const
 
 void TokenStorage::updateLexerState(int64_t upTo)
 {
+    lexUnlexed();
     while (!discontinuities.empty() && discontinuities.first() <= upTo)
         resolveLexerDiscontinuity(discontinuities.first(), upTo);
 }
@@ -144,6 +162,8 @@ uint32_t TokenStorage::countTokens()
 void TokenStorage::check() const
 {
     TokenSequence::check();
+    if (unlexed)
+        return;
 
     std::vector<int64_t> pending = discontinuities.all();
     auto nextPending = pending.begin();
@@ -175,22 +195,34 @@ TokenTable TokenStorage::makeTokenTable()
 void TokenStorage::retokeniseWith(SP<NewSyntax> grammar)
 {
     TokenTable table = makeTokenTable();
-    std::vector<TokenId> ids;
+    TokenCollector made(table);
     if (size() > 0)
     {
-        Tokeniser tokeniser(table, grammar);
+        Tokeniser tokeniser(made, grammar);
         for (const TokenBuffer* node = buffers.first(); node; node = node->next)
             tokeniser.tokenise(node->toString());
-        ids = tokeniser.finish();
+        tokeniser.finish();
     }
-    resetTokens(std::move(table), ids);
-    discontinuities.clear();
+    replaceAllTokens(std::move(table), made.ids);
     // Only now may the old grammar go, into which the old tokens pointed.
     syntax_ = std::move(grammar);
 }
 
+// The new tokens are lexed, and their spelling is checked.
+void TokenStorage::replaceAllTokens(TokenTable table, std::span<const TokenId> ids)
+{
+    spellingPass.reset();
+    resetTokens(std::move(table), ids);
+    discontinuities.clear();
+    unlexed.reset();
+}
+
 void TokenStorage::replaceCharacters(SelectionRegion old, zevur::usubstring text)
 {
+    if (editDepth > 0 && size() > 0 && text.size() < maxLexedLineLength)
+        return replaceWithoutLexing(old, text, unlexedAround(old));
+    lexUnlexed();
+
     // An empty last line has no token to carry its state, so the line before it is lexed too.
     Relexing relexing = beginRelexing(std::min(old.a, size() - 1));
     relexing.tokeniser.tokenise(substr({ relexing.begin, old.a }));
@@ -203,8 +235,67 @@ void TokenStorage::replaceCharacters(SelectionRegion old, zevur::usubstring text
     continueRelexing(relexing);
 
     finishRelexing(relexing);
-    // Only edits do this: readers hold on to tokens while they have more of the text lexed.
-    tokenTable_.collectGarbage();
+    collectGarbage(relexing.made.ids.size());
+}
+
+// What is left to lex when the region is replaced without lexing.
+TokenStorage::Unlexed TokenStorage::unlexedAround(SelectionRegion old)
+{
+    int64_t first = std::min(old.a, size() - 1);
+    if (unlexed && (first >= unlexed->region.b || old.b < unlexed->region.a))
+        lexUnlexed();
+
+    Unlexed around = unlexed.value_or(Unlexed{});
+    if (!unlexed || first < around.region.a)
+    {
+        Location location = find(first);
+        around.region.a = first - location.offset;
+        around.start = beginningOfLine(location.token(), around.region.a)->lexedAs();
+    }
+    if (!unlexed || old.b >= around.region.b)
+    {
+        Location location = find(old.b);
+        around.region.b = old.b - location.offset;
+        endOfLine(location.token(), around.region.b);
+    }
+    return around;
+}
+
+void TokenStorage::replaceWithoutLexing(SelectionRegion old, zevur::usubstring text, Unlexed around)
+{
+    Location from = find(old.a), to = find(old.b);
+    SelectionRegion touched(old.a - from.offset, to.offset > 0 ? to.tokenRegion(old.b).b : old.b);
+    TokenCollector made(tokenTable_);
+    made.addWords(substr({ touched.a, old.a }).append(text.view()) + substr({ old.b, touched.b }),
+                  (from.atEnd() ? std::prev(from.token()) : from.token())->lexedAs());
+    replaceTokens(touched.a, from.token(), std::next(to.token(), to.offset > 0), made.ids);
+
+    discontinuities.updateForTextErased(around.region.a, around.region.b);
+    around.region.b += std::ssize(text) - old.size();
+    discontinuities.updateForTextInserted(around.region.a, around.region.size());
+    unlexed = around;
+    collectGarbage(made.ids.size());
+}
+
+void TokenStorage::lexUnlexed()
+{
+    if (!unlexed)
+        return;
+    auto [region, start] = *std::exchange(unlexed, std::nullopt);
+    Relexing relexing(*this, find(region.a).token(), region.a, start);
+    relexing.tokeniser.tokenise(substr(region));
+    relexing.last = find(region.b).token();
+    relexing.end = relexing.consumed = region.b;
+    if (!relexing.tokeniser.canStop())
+        continueRelexing(relexing);
+    finishRelexing(relexing);
+}
+
+// Only edits do this: readers hold on to tokens while they have more of the text lexed.
+void TokenStorage::collectGarbage(size_t tokensMade)
+{
+    if (!spellingPass)
+        tokenTable_.collectGarbage(tokensMade + garbagePerEdit);
 }
 
 // Lexes on until the state converges or the limit is passed.
@@ -223,12 +314,12 @@ void TokenStorage::resolveLexerDiscontinuity(int64_t position, int64_t limit)
 TokenStorage::Relexing TokenStorage::beginRelexing(int64_t position)
 {
     if (size() == 0)
-        return { { tokenTable_, syntax_ }, buffers.end(), 0 };
+        return { *this, buffers.end(), 0, { nullptr, realisedLexer(syntax_).initialState() } };
 
     Location location = find(position);
     position -= location.offset;
     TokenIterator first = beginningOfLine(location.token(), position);
-    return { { tokenTable_, syntax_, *first }, first, position };
+    return { *this, first, position, first->lexedAs() };
 }
 
 // Takes in old text up to the next place where both the old lexing and the new can be taken up.
@@ -245,7 +336,8 @@ void TokenStorage::finishRelexing(Relexing& relexing)
 {
     bool converged = relexing.converged();
     int64_t charactersAfter = size() - relexing.end;
-    replaceTokens(relexing.begin, relexing.first, relexing.last, relexing.tokeniser.finish());
+    relexing.tokeniser.finish();
+    replaceTokens(relexing.begin, relexing.first, relexing.last, relexing.made.ids);
 
     int64_t newEnd = size() - charactersAfter;
     discontinuities.updateForTextErased(relexing.begin, relexing.end);

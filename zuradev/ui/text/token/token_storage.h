@@ -1,5 +1,6 @@
 #pragma once
 
+#include "px/geometry.h"
 #include "zuradev/ui/text/encoding/file_encoding.h"
 #include "zuradev/ui/text/encoding/line_ending.h"
 #include "zuradev/ui/text/selection/selection_set.h"
@@ -11,6 +12,8 @@
 
 #include <map>
 
+class SpellingPass;
+
 // The text of one document, held as the tokens that its grammar cuts it into. One thread uses it at a time.
 //
 // An edit lexes only the lines that it touches. If they now end in another state, such as an opened comment, the lines
@@ -20,6 +23,7 @@ class TokenStorage final : public TokenSequence
 public:
     TokenStorage();
     explicit TokenStorage(zevur::usubstring text);
+    ~TokenStorage() override;
 
     // Editing and lexing: token_storage.cpp
 
@@ -28,6 +32,11 @@ public:
     void eraseCharacters(SelectionRegion region);
     // Keeps the grammar, the colour scheme and all other options.
     void clear();
+
+    // Between these, which may nest, edits in one line have it lexed only once: at the end, when another line is
+    // edited, or when somebody calls updateLexerState. Until then its new characters take the scope of a neighbour.
+    void beginEdits() { ++editDepth; }
+    void endEdits();
 
     // Another grammar lexes the whole text again. An empty path changes nothing.
     using LayoutTracker::syntax;
@@ -96,10 +105,12 @@ public:
     void styler(const std::wstring& path);
     const Style* styleForName(const std::string& scope);
 
-    // Null turns spell checking off.
+    // Null turns spell checking off. A text with many different words is judged over the next turns of the main loop,
+    // and keeps its old marks until spellingChecked is called.
     void spellChecker(SP<SpellChecker> newChecker);
     const SP<SpellChecker>& spellChecker() const { return checker; }
-    // After the dictionary has learned a word.
+    std::function<void()> spellingChecked;
+    // After a word has been ignored.
     void updateWordSpelling();
     uint32_t countMisspelledWords() const { return buffers.root()->totalMisspellings(); }
     // In text order, and without the punctuation at their ends, which may leave nothing.
@@ -107,6 +118,21 @@ public:
     std::vector<SelectionRegion> findMisspelledWords() const;
     // False when the token at the position is spelled correctly; else it appends to out, and sets the region.
     bool suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region);
+
+    // Layouts: layout/token_storage_layout.cpp
+    // Edits and these two only note what is to be laid out. The work waits for a question, or for updateLayout.
+    LayoutHandle addLayout(const LayoutInfo& info) override;
+    // Keeps the nodes that another wrap width or other folds make no difference to.
+    void changeLayout(unsigned id, const LayoutInfo& info);
+    void updateLayout() { buffers.root()->updateLayout(); }
+
+    // The width of the widest row and the height of all rows.
+    point layoutExtents(unsigned id);
+    // The top left of the character, below the padding of its row. An offset at which a row wraps stands at the end of
+    // that row, or at the start of the next when that is nearer to xpos. One inside a fold stands behind the marker.
+    point pointToView(unsigned id, int64_t offset, double xpos = SelectionRegion::noXpos);
+    // The nearest offset on the nearest row; above or below all rows, that end of the text.
+    int64_t viewToPoint(unsigned id, const point& p);
 
     // Asserts all that holds between edits. It reads the whole text.
     void check() const;
@@ -117,11 +143,27 @@ public:
     FileEncoding defaultEncoding = FileEncoding::Utf8;
 
 private:
+    friend class TextLoader;
     struct Relexing;
+
+    void removeLayout(unsigned id) override;
+
+    // Edited, and still to be lexed. It begins and ends where lexing can be taken up.
+    struct Unlexed
+    {
+        SelectionRegion region;
+        TokenKind start;
+    };
 
     TokenTable makeTokenTable();
     void retokeniseWith(SP<NewSyntax> grammar);
+    void replaceAllTokens(TokenTable table, std::span<const TokenId> ids);
     void replaceCharacters(SelectionRegion old, zevur::usubstring text);
+    Unlexed unlexedAround(SelectionRegion old);
+    void replaceWithoutLexing(SelectionRegion old, zevur::usubstring text, Unlexed around);
+    void lexUnlexed();
+    void appendTokens(std::span<const TokenId> ids) { replaceTokens(size(), buffers.end(), buffers.end(), ids); }
+    void collectGarbage(size_t tokensMade);
     void resolveLexerDiscontinuity(int64_t position, int64_t limit);
     void addLexerDiscontinuity(int64_t position) { discontinuities.add(position); }
     Relexing beginRelexing(int64_t position);
@@ -129,10 +171,14 @@ private:
     void finishRelexing(Relexing& relexing);
 
     NameStack scopeAt(Location location);
-    void recheckSpelling(bool (*isDue)(const Token&));
+    void finishSpellingPass();
+    void acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted);
 
     LexerDiscontinuities discontinuities;
+    int editDepth = 0;
+    std::optional<Unlexed> unlexed;
     SP<SpellChecker> checker;
     NameFilter spellingFilter;
+    std::unique_ptr<SpellingPass> spellingPass; // while one is under way
     std::map<std::string, std::unique_ptr<selector_node>> selectorCache;
 };

@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/style/styler_manager.h"
 #include "zuradev/ui/text/token/spelling_data.h"
+#include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
 // A styler remembers scopes by their ids, which only fit one grammar, and is not locked: it cannot be shared.
@@ -27,13 +28,23 @@ void TokenStorage::spellChecker(SP<SpellChecker> newChecker)
 {
     if (newChecker == checker)
         return;
+    spellingPass.reset();
     checker = std::move(newChecker);
-    recheckSpelling([](const Token&) { return true; });
+    if (!checker)
+        return acceptWords([](zevur::usubstring) { return true; });
+
+    spellingPass = std::make_unique<SpellingPass>(tokenTable_, *checker, spellingFilter, [this] {
+        finishSpellingPass();
+        if (spellingChecked)
+            spellingChecked();
+    });
+    if (spellingPass->isDone())
+        finishSpellingPass();
 }
 
 void TokenStorage::updateWordSpelling()
 {
-    recheckSpelling([](const Token& token) { return !token.spellingOk; });
+    acceptWords([&](zevur::usubstring word) { return checker->isIgnored(word); });
 }
 
 void TokenStorage::findMisspelledWords(SelectionSet& out) const
@@ -73,12 +84,22 @@ bool TokenStorage::suggestSpelling(int64_t position, std::vector<std::wstring>& 
     return true;
 }
 
-void TokenStorage::recheckSpelling(bool (*isDue)(const Token&))
+void TokenStorage::finishSpellingPass()
 {
-    tokenTable_.forEach([&](Token& token) {
-        if (isDue(token))
-            token.checkSpelling(checker.get(), spellingFilter);
-    });
+    std::exchange(spellingPass, nullptr)->apply();
     for (TokenBuffer* node = buffers.first(); node; node = node->next)
         node->recalculateMisspellings();
+}
+
+// Asks only about the words that are marked.
+void TokenStorage::acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted)
+{
+    bool changed = false;
+    tokenTable_.forEach([&](Token& token) {
+        if (!token.spellingOk && isAccepted(token.text()))
+            token.spellingOk = changed = true;
+    });
+    for (TokenBuffer* node = buffers.first(); changed && node; node = node->next)
+        if (node->misspellings > 0)
+            node->recalculateMisspellings();
 }

@@ -44,8 +44,7 @@ TokenId TokenTable::acquire(usubstring text, const TokenKind& kind)
             growSet();
     }
 
-    if (Token& token = at(id); token.uses < Token::maxUses)
-        ++token.uses;
+    acquire(id);
     return id;
 }
 
@@ -62,10 +61,12 @@ void TokenTable::forEach(const Visitor& visit)
             visit(at(id));
 }
 
-void TokenTable::collectGarbage()
+void TokenTable::collectGarbage(size_t most)
 {
-    for (TokenId id : std::exchange(released, {}))
+    for (; most > 0 && !released.empty(); --most)
     {
+        TokenId id = released.back();
+        released.pop_back();
         const Token& token = at(id);
         if (token.uses > 0)
             continue;
@@ -125,12 +126,17 @@ void TokenTable::vacate(size_t slot)
 
 void TokenTable::growSet()
 {
-    for (TokenId id : std::exchange(tokenSet, std::vector(2 * tokenSet.size(), noToken)))
+    for (TokenId id : std::exchange(tokenSet, HugeVector<TokenId>(2 * tokenSet.size(), noToken)))
         if (id != noToken)
             place(id);
 }
 
+// For a token that is not in the set.
 void TokenTable::place(TokenId id)
 {
-    tokenSet[slotFor(at(id).text(), *at(id).kind)] = id;
+    size_t mask = tokenSet.size() - 1;
+    size_t slot = TokenHash()(at(id).text(), *at(id).kind) & mask;
+    while (tokenSet[slot] != noToken)
+        slot = (slot + 1) & mask;
+    tokenSet[slot] = id;
 }

@@ -18,15 +18,21 @@ public:
 
     // Counts one more use of the token, which is made when it is new.
     TokenId acquire(zevur::usubstring text, const TokenKind& kind);
+    void acquire(TokenId id)
+    {
+        if (Token& token = at(id); token.uses < Token::maxUses)
+            ++token.uses;
+    }
     // A token that is no longer used stays, and may be acquired again, until it is collected.
     void release(TokenId id);
 
     const Token& operator[](TokenId id) const { return at(id); }
     void forEach(const Visitor& visit);
 
-    // Frees the unused tokens, in a time that depends on their number alone.
-    void collectGarbage();
+    // Frees unused tokens, at most so many, in a time that depends on that number alone.
+    void collectGarbage(size_t most);
 
+    size_t size() const { return count; }
     size_t allocatedBytes() const { return tokenArena.allocatedBytes() + tokenSet.size() * sizeof(TokenId); }
 
     // Given how often each token occurs in the text: the counts agree, and every token can be found.
@@ -49,7 +55,7 @@ private:
     Visitor prepare;
     TokenArena tokenArena;
     std::unordered_set<TokenKind, TokenHash> kinds;
-    std::vector<TokenId> tokenSet; // a hash table with linear probing, at most half full
+    HugeVector<TokenId> tokenSet; // a hash table with linear probing, at most half full
     size_t count = 0;
-    std::vector<TokenId> released; // those that lost their last use since the last collection
+    std::vector<TokenId> released; // those that lost their last use, and have not been looked at since
 };

@@ -6,25 +6,21 @@
 
 using zevur::usubstring;
 
-Tokeniser::Tokeniser(TokenTable& table, const SP<NewSyntax>& syntax)
-    : table(table), syntax(*syntax), state(realisedLexer(syntax).initialState())
+Tokeniser::Tokeniser(TokenSink& sink, const SP<NewSyntax>& syntax)
+    : sink(sink), syntax(*syntax), state(realisedLexer(syntax).initialState())
 {}
 
-Tokeniser::Tokeniser(TokenTable& table, const SP<NewSyntax>& syntax, const Token& first)
-    : table(table), syntax(*syntax), state(first.state())
+Tokeniser::Tokeniser(TokenSink& sink, const SP<NewSyntax>& syntax, const TokenKind& first)
+    : sink(sink), syntax(*syntax), state(first.state)
 {
-    if (first.inTail())
-        tailScope = first.scope();
-
-    // Enough for most lines, which spares an edit the steps of growing.
-    constexpr size_t usualTokens = 32;
-    infos.reserve(usualTokens);
-    ids.reserve(usualTokens);
+    if (first.inTail)
+        tailScope = first.scope;
+    infos.reserve(usualTokensInALine);
 }
 
 void Tokeniser::tokenise(usubstring text)
 {
-    while (!text.empty())
+    while (!(text = passPlainLines(text)).empty())
     {
         size_t room = maxLexedLineLength - pending.size();
         usubstring piece = text.substr(0, std::min(room, text.size()));
@@ -42,12 +38,24 @@ void Tokeniser::tokenise(usubstring text)
     }
 }
 
-std::vector<TokenId> Tokeniser::finish()
+void Tokeniser::finish()
 {
     // A tail keeps its last token back once.
     while (!pending.empty())
         lexPiece(std::exchange(pending, {}));
-    return std::move(ids);
+}
+
+// Without patterns, whole lines need no lexer unless they have a tail. Answers the rest of the text.
+usubstring Tokeniser::passPlainLines(usubstring text)
+{
+    if (tailScope || !pending.empty() || !state->context->matches.empty())
+        return text;
+    while (size_t length = text.view().substr(0, maxLexedLineLength).rfind(L'\n') + 1)
+    {
+        sink.addWords(text.substr(0, length), { state->inner, state });
+        text = text.substr(length);
+    }
+    return text;
 }
 
 // The piece is as much of a line as the lexer looks at, or a part of a tail.
@@ -74,15 +82,16 @@ void Tokeniser::lexLine(usubstring line)
     if (!withTail.empty())
     {
         tailScope = infos.back().scope;
-        --infos.back().end;
+        if (--infos.back().end == infos.back().begin)
+            infos.pop_back();
     }
-    for (const TokenInfo& info : infos)
-        insertTokens(info.text(), { info.scope, info.state });
+    sink.addTokens(infos, false);
 }
 
 void Tokeniser::lexTail(usubstring piece)
 {
     bool endsLine = piece.back() == '\n';
+    infos.clear();
     for (const wchar_t* begin = piece.begin(); begin != piece.end();)
     {
         usubstring word(begin, endOfToken(begin, piece.end()));
@@ -91,14 +100,9 @@ void Tokeniser::lexTail(usubstring piece)
         if (mayGoOn && word.size() < std::min(piece.size(), Token::maxLength))
             pending = word.view();
         else
-            insertTokens(word, { *tailScope, state, true });
+            infos.push_back({ word.begin(), word.end(), *tailScope, state });
     }
+    sink.addTokens(infos, true);
     if (endsLine)
         tailScope.reset();
-}
-
-void Tokeniser::insertTokens(usubstring run, const TokenKind& kind)
-{
-    for (size_t at = 0; at < run.size(); at += Token::maxLength)
-        ids.push_back(table.acquire(run.substr(at, std::min(run.size() - at, Token::maxLength)), kind));
 }

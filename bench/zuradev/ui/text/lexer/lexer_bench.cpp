@@ -1,6 +1,7 @@
 // Lexing with the shipped grammars on one thread, and the way from a grammar file to a lexer.
 #include "bench/support/sample_text.h"
 #include "tests/support/grammar_fixture.h"
+#include "tests/zuradev/ui/text/lexer/grammar_xml.h"
 #include "zuradev/ui/text/lexer/lex.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
@@ -8,6 +9,7 @@
 
 #include <ctime>
 #include <filesystem>
+#include <malloc.h>
 #include <numeric>
 
 using zevur::usubstring;
@@ -142,6 +144,39 @@ void ReadGrammarCache(benchmark::State& state, const char* grammar)
 }
 BENCHMARK_CAPTURE(ReadGrammarCache, cpp, cpp)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(ReadGrammarCache, python, python)->Unit(benchmark::kMillisecond);
+
+// Rules and texts on which time or memory could grow with the square of the length.
+void lexOnce(benchmark::State& state, const std::string& rules, const std::wstring& text)
+{
+    grammar_fixture grammars;
+    SP<NewSyntax> syntax = grammars.syntax(grammars.add_grammar("Hard", grammar_xml::grammar("s", rules)));
+    size_t before = mallinfo2().uordblks;
+    for (auto _ : state)
+        lexAll(*syntax->lexer, linesOf(text));
+    state.counters["megabytes"] = double(mallinfo2().uordblks - before) / 1e6;
+}
+
+void RunawayPattern(benchmark::State& state)
+{
+    lexOnce(state, grammar_xml::match("(?:\\w+\\s?)*;", "statement"), std::wstring(99'000, 'a') + L'\n');
+}
+BENCHMARK(RunawayPattern)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+// 400 KB of tags that differ in an attribute or, without one, in their names.
+void NestedTags(benchmark::State& state, bool withAttribute)
+{
+    using namespace grammar_xml;
+    std::wstring tags;
+    for (int i = 0; tags.size() < 400'000; ++i)
+    {
+        std::wstring number = std::to_wstring(i), suffix = withAttribute ? L"" : number;
+        std::wstring opening = withAttribute ? L" id=" + number : number;
+        tags += L"<a" + opening + L"><b" + opening + L"></b" + suffix + L"></a" + suffix + L">\n";
+    }
+    lexOnce(state, range("<(\\w+)([^>]*)>", "</\\1>", "tag", patterns(include("$self"))), tags);
+}
+BENCHMARK_CAPTURE(NestedTags, attributes, true)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(NestedTags, names, false)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // From the rules to the lexer.
 void CompileGrammar(benchmark::State& state, const char* path)

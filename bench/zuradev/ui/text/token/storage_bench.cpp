@@ -1,8 +1,12 @@
 // The text storage on large documents: loading, memory, edits and search.
 #include "base/process_locale.h"
 #include "bench/support/sample_text.h"
+#include "px/main_queue.h"
 #include "tests/support/grammar_fixture.h"
+#include "tests/support/main_loop.h"
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/token_storage.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 
@@ -18,7 +22,7 @@ constexpr size_t readerPiece = 256 * 1024;
 size_t heapBytes()
 {
     struct mallinfo2 heap = mallinfo2();
-    return heap.uordblks + heap.hblkhd;
+    return heap.uordblks + heap.hblkhd + hugeAlignedBytes();
 }
 
 // A text and its grammar, both made at their first use.
@@ -39,15 +43,17 @@ public:
     {
         static const grammar_fixture grammars = [] {
             init_process_locale();
-            return grammar_fixture({ "C++" });
+            return grammar_fixture({ "C++", "Language - English" });
         }();
         if (!StylerManager::alive())
             StylerManager::startup();
 
         auto storage = std::make_unique<TokenStorage>();
         storage->syntax(grammar);
+        TextLoader loader(*storage);
         for (size_t at = 0; at < text().size(); at += readerPiece)
-            storage->insertCharacters(storage->size(), std::wstring_view(text_).substr(at, readerPiece));
+            loader.append(std::wstring_view(text_).substr(at, readerPiece));
+        loader.finish();
         return storage;
     }
 
@@ -166,6 +172,77 @@ void replaceAMillion(benchmark::State& state, Sample* sample, const wchar_t* pat
     reportMemory(state, std::move(storage));
 }
 
+// 3,645 replacements in one line of 90 KB, inside one action.
+void replaceInOneLine(benchmark::State& state, Sample* sample)
+{
+    constexpr int64_t places = 3645, length = 90'000;
+    std::wstring line = sample->text().substr(0, length);
+    std::ranges::replace_if(
+        line, [](wchar_t c) { return c == '\n' || c == '/' || c == '#'; }, L' ');
+    TokenStorage storage;
+    storage.syntax(&sample->shared());
+    storage.insertCharacters(0, line);
+    for (auto _ : state)
+    {
+        storage.beginEdits();
+        for (int64_t place = places; place-- > 0;)
+        {
+            int64_t position = place * length / places;
+            storage.eraseCharacters({ position, position + 1 });
+            storage.insertCharacters(position, L"other");
+        }
+        storage.endEdits();
+    }
+}
+
+double millisecondsSince(clock_t start)
+{
+    return 1000.0 * double(clock() - start) / CLOCKS_PER_SEC;
+}
+
+void keyAfterLexingAll(benchmark::State& state, Sample* sample)
+{
+    auto storage = sample->load();
+    storage->insertCharacters(0, L"R\"(");
+    storage->updateLexerState(storage->size());
+    for (auto _ : state)
+        storage->insertCharacters(3, L"x");
+}
+
+// The time is that of all the work; the counters tell how long the main thread is held at a stretch.
+void spelling(benchmark::State& state, Sample* sample)
+{
+    auto storage = sample->load();
+    DictionaryManager::startup();
+    auto checker = DictionaryManager::instance()->findSpellChecker(L"Packages/Language - English/en_US.dic");
+    bool done = false;
+    storage->spellingChecked = [&] { done = true; };
+    double longest = 0;
+    clock_t start;
+    std::function<void()> betweenSlices = [&] {
+        longest = std::max(longest, millisecondsSince(std::exchange(start, clock())));
+        if (!done)
+            px_set_timeout(betweenSlices, 0);
+        else
+            betweenSlices = nullptr;
+    };
+    for (auto _ : state)
+    {
+        start = clock();
+        storage->spellChecker(checker);
+        state.counters["switch_on_ms"] = millisecondsSince(std::exchange(start, clock()));
+        betweenSlices();
+        if (!run_until([&] { return !betweenSlices; }))
+            std::abort();
+    }
+    state.counters["longest_turn_ms"] = longest;
+    DictionaryManager::instance()->ignoreWord(storage->substr(storage->findMisspelledWords().at(0)));
+    start = clock();
+    storage->updateWordSpelling();
+    state.counters["ignore_ms"] = millisecondsSince(start);
+    DictionaryManager::shutdown();
+}
+
 // Runs the same search in the storage and, with Boost alone, in a string.
 void search(benchmark::State& state, Sample* sample, const wchar_t* pattern, unsigned flags)
 {
@@ -212,9 +289,9 @@ void storageTimeOnly(benchmark::internal::Benchmark* benchmark)
 
 } // namespace
 
-BENCHMARK_CAPTURE(load, plain_100MB, &plain)->Apply(once);
-BENCHMARK_CAPTURE(load, cpp_20MB, &cpp)->Apply(once);
-BENCHMARK_CAPTURE(load, one_line_100MB, &longLine)->Apply(once);
+BENCHMARK_CAPTURE(load, plain_100MB, &plain)->Apply(once)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(load, cpp_20MB, &cpp)->Apply(once)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(load, one_line_100MB, &longLine)->Apply(once)->MeasureProcessCPUTime();
 
 BENCHMARK_CAPTURE(type, plain, &plain)->Apply(atStartMiddleAndEnd);
 BENCHMARK_CAPTURE(type, cpp, &cpp)->Apply(atStartMiddleAndEnd);
@@ -226,6 +303,9 @@ BENCHMARK_CAPTURE(edit20000Lines, cpp, &cpp)->Apply(once);
 BENCHMARK_CAPTURE(replaceAMillion, plain, &plain, L"th")->Apply(once);
 BENCHMARK_CAPTURE(replaceAMillion, cpp, &cpp, L"e")->Apply(once);
 
+BENCHMARK_CAPTURE(replaceInOneLine, cpp, &cpp)->Apply(once);
+BENCHMARK_CAPTURE(keyAfterLexingAll, cpp, &cpp)->Apply(once);
+BENCHMARK_CAPTURE(spelling, cpp, &cpp)->Apply(once);
 BENCHMARK_CAPTURE(search, literal, &plain, L"of the", LITERAL)->Apply(storageTimeOnly);
 BENCHMARK_CAPTURE(search, literal_rare_start, &plain, L"#include", LITERAL)->Apply(storageTimeOnly);
 BENCHMARK_CAPTURE(search, literal_any_case, &plain, L"Of The", LITERAL | IGNORECASE)->Apply(storageTimeOnly);

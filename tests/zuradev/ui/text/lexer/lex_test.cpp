@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+extern "C" size_t __sanitizer_get_current_allocated_bytes();
+
 using namespace grammar_xml;
 using testing::AllOf;
 using testing::ElementsAre;
@@ -222,6 +224,28 @@ TEST_F(Lex, EqualStacksOfContextsAreOneState)
     lex(inside, L"a) b", tokens);
     for (const TokenInfo& token : tokens)
         EXPECT_EQ(token.state, inside);
+}
+
+TEST_F(Lex, NestedRangesWithBackReferencesTakeMemoryInProportion)
+{
+    std::string path = add(range("<(\\w+)([^>]*)>", "</\\1>", "tag", patterns(include("$self"))));
+    LexerState* initial = grammars.syntax(path)->lexer->initialState();
+    std::vector<TokenInfo> tokens;
+    EXPECT_EQ(lex(initial, L"<a id=1>", tokens), lex(initial, L"<a id=2>", tokens)) << "the same end pattern";
+
+    // Each tag opens one that is new. What a pair costs must not depend on how many there have been.
+    int tags = 0;
+    auto bytesForPairs = [&](int count) {
+        size_t before = __sanitizer_get_current_allocated_bytes();
+        for (; count > 0; --count, tokens.clear())
+        {
+            std::wstring name = std::to_wstring(++tags);
+            lex(initial, L"<a" + name + L"><b" + name + L">", tokens);
+        }
+        return __sanitizer_get_current_allocated_bytes() - before;
+    };
+    size_t first = bytesForPairs(1000);
+    EXPECT_LT(bytesForPairs(1000), first * 5 / 4);
 }
 
 TEST_F(Lex, ReportsOnceWhatGoesWrongInEveryLine)

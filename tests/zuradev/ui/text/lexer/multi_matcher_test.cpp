@@ -72,6 +72,12 @@ TEST(MultiMatcher, FindsTheLeftmostMatchThenTheEarliestPattern)
         { { { L"\\\\x41(b)\\1", 0 } }, L"\\x41bb", 0, "0:\\x41bb,b" },
         { { { L"(?x) (b) # a lone [ opens no class here\n \\1", 0 } }, L"abb", 0, "0:bb,b" },
         { { { L"a\\x{,1}b", 0 } }, L"ab", 0, "0:ab" }, // these braces hold a count, not a code
+        // A negated class inside another, of something that holds U+0000.
+        { { { L"[a[^\\x{00}-\\x{7F}]]+", 0 } }, L"_aé😀_", 0, "0:aé😀" },
+        { { { L"[^a[^\\x00-\\x7F]]+", 0 } }, L"aé_b", 0, "0:_b" },
+        { { { L"[-[^\\W]]+", 0 } }, L"+a-é!", 0, "0:a-é" },
+        { { { L"[\\w&&[^]\\0-a-]]+", 0 } }, L"_abc]", 0, "0:bc" },
+        { { { L"[a[^b[^\\0-c]]]+", 0 } }, L"db_acd", 0, "0:_ac" },
     };
     for (auto& c : cases)
     {
@@ -80,6 +86,23 @@ TEST(MultiMatcher, FindsTheLeftmostMatchThenTheEarliestPattern)
 
         c.definitions.emplace_back(L"(z)\\1", 0); // only the library runs this one, so each is searched on its own
         EXPECT_EQ(search(MultiMatcher(c.definitions), c.subject, c.start), c.expected);
+    }
+}
+
+TEST(DirectSearch, StopsWhenItsEffortIsSpent)
+{
+    const std::wstring text(20'000, 'a');
+    for (const wchar_t* pattern : { L"(?:\\w+\\s?)*;", L"(?:a|(?=\\w+)b|\\w+;)*;" })
+    {
+        GrammarRegex regex({ pattern, 0 });
+        ASSERT_TRUE(regex.direct);
+        int64_t effort = 100'000;
+        DirectSearch direct(text, text, effort);
+        usubstring found;
+        std::vector<usubstring> captures;
+        direct.find(*regex.direct, found, captures);
+        EXPECT_TRUE(direct.gaveUp());
+        EXPECT_GT(effort, -2 * std::ssize(text)) << "it has read the text again and again";
     }
 }
 

@@ -4,6 +4,7 @@
 #include "tests/support/random_input.h"
 #include "tests/support/temp_dir.h"
 #include "tests/zuradev/ui/text/syntax/language_files.h"
+#include "zuradev/ui/text/files/wide_path.h"
 #include "zuradev/ui/text/lexer/plist_cache.h"
 
 #include <filesystem>
@@ -85,6 +86,21 @@ struct PropertyList : testing::Test
         return read(false);
     }
 
+    int64_t fileTime() const
+    {
+        long long time = 0;
+        EXPECT_TRUE(zevur::fileWriteTime(fromUtf8(path), time));
+        return time;
+    }
+    // The bytes of the cached value, which the file's time must follow.
+    std::string cachedValue() const
+    {
+        const std::string body = cacheBody(cachePath, cacheVersion);
+        const int64_t time = fileTime();
+        EXPECT_TRUE(body.ends_with(std::string(reinterpret_cast<const char*>(&time), sizeof time)));
+        return body.substr(0, body.size() - sizeof time);
+    }
+
     temp_dir folder;
     const std::string path = folder / "a.plist";
     const std::string cachePath = path + ".cache";
@@ -143,6 +159,28 @@ TEST_F(PropertyList, SaysWhatIsWrong)
     EXPECT_THAT(read(true), namesTheFile);
 }
 
+TEST_F(PropertyList, NothingHidesItsDepthFromTheCheck)
+{
+    struct
+    {
+        std::string start, level;
+    } cases[] = {
+        { "<1'>", "<a>" },                    // no element, so the quote opens nothing
+        { "<?xml version='><!--'?>", "<a>" }, // a comment that only seems to begin
+        { "<?xml?>", "<a>\xF0</a>" },         // end tags that a broken character swallows,
+        { "<?xml?>", "<a>&#x</a>x1;" },       // and a broken reference
+        { "<?xml?>", "<a b='\xC3'/>'>" },     // an element that only seems to be empty
+        { "<?xml?><a>\xC3<!--", "<a>" },
+    };
+    for (auto& c : cases)
+    {
+        std::string text = c.start;
+        for (int depth = 0; depth < 200'000; ++depth)
+            text += c.level;
+        EXPECT_THAT(parse(text), StartsWith("Error parsing plist xml: ")) << c.start << c.level;
+    }
+}
+
 TEST(ParseException, CutsItsMessageBetweenCharacters)
 {
     EXPECT_EQ(ParseException(std::string(300, 'a')).what(), std::string(255, 'a'));
@@ -165,35 +203,39 @@ TEST_F(PropertyList, TypedAccessFindsGlobalKeysInXmlAndCache)
     }
 }
 
-TEST_F(PropertyList, TheCacheServesUnlessItIsOlder)
+TEST_F(PropertyList, TheCacheServesOnlyTheTimeThatItWasMadeFrom)
 {
-    folder.write("a.plist", everyKind);
-    ASSERT_EQ(read(true), everyKindRead);
-    folder.write("a.plist", xml::plist("<true/>"));
+    for (int microseconds : { 1, -1, -1'000'000'000 })
+    {
+        fs::remove(cachePath);
+        folder.write("a.plist", everyKind);
+        ASSERT_EQ(read(true), everyKindRead);
+        const auto time = fs::last_write_time(path);
+        folder.write("a.plist", xml::plist("<true/>"));
 
-    const auto cacheTime = fs::last_write_time(cachePath);
-    fs::last_write_time(path, cacheTime);
-    EXPECT_EQ(read(true), everyKindRead);
-    EXPECT_EQ(read(false), "true");
+        fs::last_write_time(path, time);
+        EXPECT_EQ(read(true), everyKindRead);
+        EXPECT_EQ(read(false), "true");
 
-    fs::last_write_time(path, cacheTime + std::chrono::microseconds(1));
-    EXPECT_EQ(read(true), "true");
-    EXPECT_EQ(cacheBody(cachePath, cacheVersion), "\5\0\0\0\1"s);
+        fs::last_write_time(path, time + std::chrono::microseconds(microseconds));
+        EXPECT_EQ(read(true), "true") << microseconds;
+        EXPECT_EQ(cachedValue(), "\5\0\0\0\1"s);
+    }
 }
 
 TEST_F(PropertyList, TheCacheKeepsItsFormat)
 {
     folder.write("a.plist", xml::plist(xml::dict({ { "k", xml::array({ "ab", "<integer>258</integer>" }) } })));
     read(true);
-    EXPECT_EQ(cacheBody(cachePath, cacheVersion), "\2\0\0\0\1\0\0\0"
-                                                  "\1\0\0\0k"
-                                                  "\1\0\0\0\2\0\0\0"
-                                                  "\3\0\0\0\2\0\0\0ab"
-                                                  "\4\0\0\0\2\1\0\0"s);
+    EXPECT_EQ(cachedValue(), "\2\0\0\0\1\0\0\0"
+                             "\1\0\0\0k"
+                             "\1\0\0\0\2\0\0\0"
+                             "\3\0\0\0\2\0\0\0ab"
+                             "\4\0\0\0\2\1\0\0"s);
 
     const log_capture log;
-    writeCache(fromUtf8(cachePath), 1.5);
-    EXPECT_EQ(cacheBody(cachePath, cacheVersion), "\0\0\0\0"s);
+    writeCache(fromUtf8(cachePath), fileTime(), 1.5);
+    EXPECT_EQ(cachedValue(), "\0\0\0\0"s);
     EXPECT_THAT(log.text(), HasSubstr("Unknown plist value!"));
 }
 
@@ -228,7 +270,7 @@ TEST_F(PropertyList, TheDeepestTreeThatParsesAlsoComesBackFromItsCache)
     ASSERT_THAT(read(true), StartsWith("[[["));
     plist_context context;
     boost::any tree;
-    EXPECT_TRUE(readCache(fromUtf8(cachePath), tree, &context));
+    EXPECT_TRUE(readCache(fromUtf8(cachePath), fileTime(), tree, &context));
 }
 
 TEST_F(PropertyList, SurvivesRandomDamage)

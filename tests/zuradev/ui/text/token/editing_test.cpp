@@ -115,6 +115,26 @@ TEST_F(Editing, AVeryLongLineIsLexedOnlyWhereItIsEditedOrRead)
     EXPECT_EQ(storage.extractRowColumn(300'000), std::pair(0, 300'000));
 }
 
+TEST_F(Editing, ManyEditsInALongLineLexItOnce)
+{
+    auto lastScope = [&] { return scopeText(std::prev(storage.tokens().end())->scope()); };
+    setText(repeated(L"a ", 1000));
+    storage.beginEdits();
+    storage.beginEdits();
+    storage.insertCharacters(0, L"#");
+    storage.insertCharacters(100, L"b");
+    storage.endEdits();
+    EXPECT_EQ(lastScope(), "source.x ");
+    EXPECT_EQ(storage.name(1500), "source.x comment.line ") << "a question has it lexed";
+
+    storage.eraseCharacters({ 0, 1 });
+    storage.insertCharacters(99, L"\n");
+    storage.eraseCharacters({ 99, 101 });
+    EXPECT_EQ(lastScope(), "source.x comment.line ");
+    storage.endEdits();
+    EXPECT_TRUE(isLexed(repeated(L"a ", 1000)));
+}
+
 TEST_F(Editing, AVeryLongWordIsNotCopiedByAnEdit)
 {
     std::wstring text(5 * maxLexedLineLength, L'x');

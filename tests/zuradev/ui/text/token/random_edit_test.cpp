@@ -1,6 +1,6 @@
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
-#include "zuradev/ui/text/lexer/lex.h"
+#include "zuradev/ui/text/token/text_loader.h"
 
 namespace
 {
@@ -112,6 +112,79 @@ TEST_F(RandomEdits, KeepTheTextAndItsLexing)
     std::cout << operations << " operations\n";
 }
 
+TEST_F(RandomEdits, KeepLongLinesThatAreLexedLater)
+{
+    for (int round = 0; (round < 1500 || random.has_time()) && !HasFailure(); ++round)
+    {
+        piecesPerLine = size_t(8) << random.below(7);
+        storage.beginEdits();
+        for (size_t edits = random.below(12); edits > 0; --edits)
+        {
+            size_t scale = random.one_in(6) ? 400 : 3;
+            size_t erased = random.below(text.size() > 2000 ? 4 * scale : scale);
+            int64_t position = randomPosition();
+            if (random.one_in(4))
+                position = storage.clamped(int64_t(text.find(L'\n', position)) + random.below(2));
+            replace(position, erased, randomText(random.below(scale)));
+            ASSERT_EQ(storage.countNewlines(), std::ranges::count(text, L'\n'));
+            if (random.one_in(20))
+                expectLexedUpTo(randomPosition());
+        }
+        storage.endEdits();
+        storage.check();
+        if (random.one_in(3))
+            expectLexedUpTo(randomPosition());
+    }
+}
+
+TEST_F(RandomEdits, ALoaderGivesTheSameTokens)
+{
+    // Words that a copy with one byte for each character might mix up, and lengths around that of its key.
+    static const std::wstring alike[] = { L"ÿ ",
+                                          L"ǿ ",
+                                          L"a ",
+                                          L"š ",
+                                          L"a.",
+                                          std::wstring(L"a\0.", 3),
+                                          L"\xFFFFFF61 ",
+                                          L"fifteen_letters ",
+                                          L"sixteen_letters_ ",
+                                          L"sixteen_letters_.",
+                                          L"\t\t",
+                                          L"  ",
+                                          L"-",
+                                          L"<",
+                                          L">",
+                                          L"[",
+                                          L"]",
+                                          L")" };
+    for (size_t size : { 0, 100, 500'000 })
+    {
+        for (text.clear(); text.size() < size;)
+            text += random.one_in(2) ? randomText(3) : random.pick(alike);
+        if (size > maxLexedLineLength)
+        {
+            text.insert(size / 2, repeated(L"a long line ", maxLexedLineLength / 8));
+            text.insert(size / 3, 3 * Token::maxLength, L'x');
+        }
+        for (SP<NewSyntax> grammar :
+             { NewSyntaxManager::instance()->load(codeGrammar), NewSyntaxManager::instance()->defaultSyntax() })
+        {
+            storage.clear();
+            storage.syntax(grammar);
+            TextLoader(storage).append(text); // as a read that is cancelled
+            storage.check();
+
+            storage.clear();
+            TextLoader loader(storage);
+            for (size_t at = 0, length; at < text.size(); at += length)
+                loader.append(std::wstring_view(text).substr(at, length = random.below(size_t(2) << random.below(17))));
+            loader.finish();
+            EXPECT_TRUE(isLexed(text)) << size;
+        }
+    }
+}
+
 TEST_F(RandomEdits, KeepLinesBeyondTheLexersLimit)
 {
     constexpr size_t limit = maxLexedLineLength;
@@ -122,6 +195,9 @@ TEST_F(RandomEdits, KeepLinesBeyondTheLexersLimit)
         while (text.size() < 2 * limit)
             replace(randomPosition(), 0, randomText(random.below(limit)));
 
+        bool together = round % 2 == 0;
+        if (together)
+            storage.beginEdits();
         for (size_t edits = 1 + random.below(3); edits > 0; --edits)
         {
             int64_t position = randomPosition();
@@ -131,6 +207,8 @@ TEST_F(RandomEdits, KeepLinesBeyondTheLexersLimit)
             const wchar_t* additions[] = { L"", L"x", L" ", L"\n", L"/*", L"*/", L"#", L"\"" };
             replace(position, erased, random.pick(additions));
         }
+        if (together)
+            storage.endEdits();
         expectLexedUpTo(randomPosition());
     }
     expectLexedUpTo(storage.size());

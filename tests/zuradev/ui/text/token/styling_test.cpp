@@ -1,3 +1,4 @@
+#include "tests/support/main_loop.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
 #include "zuradev/ui/text/spelling/dictionary_manager.h"
 #include "zuradev/ui/text/token/spelling_data.h"
@@ -94,8 +95,8 @@ TEST_F(Misspellings, InCodeAreThoseOfCommentsAndStrings)
 TEST_F(Misspellings, AreReportedWithoutTheirEdges)
 {
     usePlainText();
-    setText(L"{aaa}, ébbbé c'c é");
-    EXPECT_THAT(misspelled(), ElementsAre(L"aaa", L"bbb", L"c'c", L""));
+    setText(L"{aaa}, ébbbé c'c «дом» cafe\u0301 —");
+    EXPECT_THAT(misspelled(), ElementsAre(L"aaa", L"ébbbé", L"c'c", L"дом", L"cafe\u0301", L""));
 }
 
 TEST_F(Misspellings, FollowTheCheckerAndTheDictionary)
@@ -116,6 +117,46 @@ TEST_F(Misspellings, FollowTheCheckerAndTheDictionary)
     storage.spellChecker(checker);
     EXPECT_EQ(storage.countMisspelledWords(), 1u);
     storage.check();
+}
+
+TEST_F(Misspellings, OfManyWordsAreFoundWhileTheUserGoesOn)
+{
+    usePlainText();
+    storage.spellChecker(nullptr);
+    std::wstring text;
+    for (int number = 1000; number < 4000; ++number)
+        text += L"good x" + std::to_wstring(number) + L'\n';
+    setText(text);
+    int calls = 0;
+    storage.spellingChecked = [&] { ++calls; };
+
+    storage.spellChecker(checker);
+    EXPECT_EQ(storage.countMisspelledWords(), 0u) << "the call has not waited for them";
+    storage.eraseCharacters({ 0, 11 * 1000 });
+    storage.insertCharacters(0, L"typed word\n");
+    for (int number = 3000; number < 4000; ++number)
+        DictionaryManager::instance()->ignoreWord(L"x" + std::to_wstring(number));
+    storage.updateWordSpelling();
+
+    ASSERT_TRUE(run_until([&] { return calls == 1; }));
+    EXPECT_EQ(storage.countMisspelledWords(), 1001u);
+    storage.check();
+
+    storage.spellChecker(nullptr);
+    storage.spellChecker(checker);
+    storage.retokenise();
+    EXPECT_EQ(storage.countMisspelledWords(), 1001u) << "new tokens are checked as they are made";
+}
+
+TEST_F(Misspellings, AreNotLookedUpAgainWhenAWordIsIgnored)
+{
+    usePlainText();
+    setText(L"aaa bbb");
+    services.write("User/small.dic", "1\nbbb\n");
+    checker->load(L"Packages/User/small.dic");
+    DictionaryManager::instance()->ignoreWord(L"aaa");
+    storage.updateWordSpelling();
+    EXPECT_THAT(misspelled(), ElementsAre(L"bbb"));
 }
 
 TEST_F(Misspellings, HaveSuggestions)

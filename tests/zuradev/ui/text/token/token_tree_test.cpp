@@ -115,6 +115,23 @@ TEST_F(TokenTree, TokensThatLeftTheTextAreFreed)
     EXPECT_TRUE(isLexed(text));
 }
 
+TEST_F(TokenTree, WhatALongLexingLeavesIsFreedOverManyEdits)
+{
+    std::wstring text;
+    for (int line = 0; line < 20'000; ++line)
+        text += std::to_wstring(line) + L'\n';
+    setText(text);
+    storage.insertCharacters(0, L"/*");
+    storage.updateLexerState(storage.size());
+
+    storage.insertCharacters(2, L"x");
+    EXPECT_GT(storage.tokenTable().size(), 35'000u);
+    for (int key = 0; key < 50; ++key)
+        storage.insertCharacters(2, L"x");
+    EXPECT_LT(storage.tokenTable().size(), 20'010u);
+    storage.check();
+}
+
 TEST_F(TokenTree, TokensOutliveTheLexingThatReplacesThem)
 {
     std::wstring text;

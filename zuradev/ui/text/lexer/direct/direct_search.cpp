@@ -118,8 +118,12 @@ bool DirectSearch::run(const Step* step, const wchar_t* position, int depth)
             bool lazy = step->greed == Greed::lazy;
             const wchar_t* last = lazy ? longest : shortest;
             for (position = lazy ? shortest : longest; position != last; position += lazy ? 1 : -1)
+            {
                 if (tryStep(step->next, position, depth))
                     return true;
+                if (gaveUp())
+                    return false;
+            }
             break;
         }
 
@@ -133,9 +137,8 @@ bool DirectSearch::run(const Step* step, const wchar_t* position, int depth)
             };
             if (anyBranch(*step, position, tryEarlier))
                 return true;
-            if (!last)
+            if (!last || --effort < 0)
                 return false;
-            --effort;
             step = last;
             continue;
         }

@@ -1,0 +1,138 @@
+#include "zuradev/ui/text/token/text_loader.h"
+
+#include "base/mutex.h"
+#include "base/thread.h"
+#include "zuradev/ui/text/token/recent_tokens.h"
+#include "zuradev/ui/text/token/token_storage.h"
+
+namespace
+{
+
+// Characters: enough to be worth waking a thread for.
+constexpr size_t batchSize = 128 * 1024;
+
+} // namespace
+
+// Appends one batch to the storage while the next are being lexed. Without a thread, it does so on the caller's.
+class TextLoader::Builder
+{
+public:
+    explicit Builder(TokenStorage& storage) : storage(storage), collector(storage.tokenTable_)
+    {
+        hasThread = worker.run([this] { work(); }) == 0;
+    }
+    ~Builder() { close(); }
+
+    // A copy in one sweep is quicker than lexing straight into memory that the other processor has just read.
+    void add(const TokenBatch& batch)
+    {
+        waitWhile(Full);
+        inbox = batch;
+        hasThread ? announce(Full) : build(inbox);
+    }
+
+    // Throws what the thread has met.
+    void finish()
+    {
+        close();
+        if (failure)
+            std::rethrow_exception(failure);
+    }
+
+private:
+    enum InboxState
+    {
+        Empty,
+        Full,
+        Closed
+    };
+
+    void work()
+    {
+        for (TokenBatch batch; waitWhile(Empty) == Full; build(batch))
+        {
+            std::swap(batch, inbox);
+            announce(Empty);
+        }
+    }
+
+    void build(TokenBatch& batch)
+    try
+    {
+        if (failure)
+            return;
+        batch.passTo(recent);
+        storage.appendTokens(collector.ids);
+        collector.ids.clear();
+    }
+    catch (...)
+    {
+        failure = std::current_exception();
+    }
+
+    void close()
+    {
+        waitWhile(Full);
+        announce(Closed);
+        worker.join();
+    }
+
+    InboxState waitWhile(InboxState current)
+    {
+        lock_guard guard(lock);
+        while (state == current)
+            stateChanged.wait(guard);
+        return state;
+    }
+    void announce(InboxState next)
+    {
+        lock_guard guard(lock);
+        state = next;
+        stateChanged.notify_one();
+    }
+
+    // The thread's, until it has ended.
+    TokenStorage& storage;
+    TokenCollector collector;
+    RecentTokens recent{ collector };
+    std::exception_ptr failure;
+
+    TokenBatch inbox; // the thread's while it is full
+    InboxState state = Empty;
+    mutex lock;
+    condition_variable stateChanged;
+    thread worker;
+    bool hasThread;
+};
+
+TextLoader::TextLoader(TokenStorage& storage) : storage(storage), tokeniser(batch, storage.syntax())
+{
+    assert(storage.size() == 0);
+}
+
+TextLoader::~TextLoader() = default;
+
+void TextLoader::append(zevur::usubstring piece)
+{
+    for (size_t at = 0; at < piece.size(); at += batchSize / 4)
+    {
+        tokeniser.tokenise(piece.view().substr(at, batchSize / 4));
+        if (batch.size() < batchSize)
+            continue;
+        if (!builder)
+            builder = std::make_unique<Builder>(storage);
+        batch.narrow();
+        builder->add(batch);
+        batch.clear();
+    }
+}
+
+void TextLoader::finish()
+{
+    tokeniser.finish();
+    if (builder)
+        std::exchange(builder, nullptr)->finish();
+    TokenCollector rest(storage.tokenTable_);
+    batch.passTo(rest);
+    storage.appendTokens(rest.ids);
+}
