@@ -18,7 +18,7 @@ constexpr struct
     unsigned char byte;
     char16_t character;
 } corrections[] = {
-    // The usual fallback defines every byte, so that any file survives being opened and saved.
+    // The usual fallback reads these as the control characters of their values.
     { Windows1252, 0x81, 0x81 },
     { Windows1252, 0x8D, 0x8D },
     { Windows1252, 0x8F, 0x8F },
@@ -65,6 +65,10 @@ void EncodeTableGenerator::generate(FileEncoding codePage, CodePage& page)
     for (const auto& correction : corrections)
         if (correction.codePage == codePage)
             page.characters[correction.byte] = correction.character;
+
+    for (size_t byte = 1; byte < page.characters.size(); ++byte)
+        if (page.characters[byte] == 0)
+            page.characters[byte] = char16_t(CodePage::undefinedBytes + byte);
 
     // Downwards, so that the lowest byte of a character wins.
     for (size_t byte = page.characters.size(); byte-- > 0;)

@@ -10,7 +10,10 @@ struct CodePage
     // 0 when no byte stands for the character.
     unsigned char byteFor(wchar_t c) const { return uint32_t(c) < bytes.size() ? bytes[uint32_t(c)] : 0; }
 
-    std::array<char16_t, 0x100> characters{}; // 0 for an undefined byte
+    // A byte that the code page leaves undefined reads as this private-use character plus its value, and so survives.
+    static constexpr char16_t undefinedBytes = 0xF700;
+
+    std::array<char16_t, 0x100> characters{};
     std::array<unsigned char, 0x10000> bytes{};
 };
 

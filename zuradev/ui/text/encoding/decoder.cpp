@@ -62,7 +62,7 @@ ConversionResult convertUtf8(Bytes& in, Bytes end, wchar_t*& out, wchar_t* outEn
     return final && result == sourceExhausted ? sourceIllegal : result;
 }
 
-ConversionResult decodeUtf8(Bytes& in, Bytes end, wchar_t*& out, size_t room, bool final)
+ConversionResult decodeUtf8(Bytes& in, Bytes end, wchar_t*& out, size_t room, bool final, bool& lost)
 {
     for (wchar_t* outEnd = out + room;; ++in)
     {
@@ -72,6 +72,7 @@ ConversionResult decodeUtf8(Bytes& in, Bytes end, wchar_t*& out, size_t room, bo
         if (out == outEnd)
             return targetExhausted;
         *out++ = '?';
+        lost = true;
     }
 }
 
@@ -103,12 +104,38 @@ FileEncoding fallBack(FileEncoding fallback)
 void readHeader(FileEncoding& encoding, Bytes& in, Bytes end)
 {
     encoding = detectEncodingFromHeader(encoding, in, size_t(end - in));
-    in += bomLength(detectBom(in, size_t(end - in)));
+    if (encoding != Hexadecimal)
+        in += bomLength(detectBom(in, size_t(end - in)));
 }
 
 bool readsAsciiAsItIs(FileEncoding encoding)
 {
     return isCodePage(encoding) || encoding == Utf8 || encoding == Utf8WithBom;
+}
+
+bool isUtf16(FileEncoding encoding)
+{
+    return encoding >= Utf16BE && encoding <= Utf16LEWithBom;
+}
+
+// Sets lost when it drops or replaces a byte.
+ConversionResult decodeKnown(FileEncoding encoding, Bytes& in, Bytes end, wchar_t*& out, size_t room, bool final,
+                             bool& lost)
+{
+    if (isCodePage(encoding))
+        return decodeCodePage(EncodeTableGenerator::tables(encoding), in, end, out, room);
+    lost |= final && isUtf16(encoding) && (end - in) % 2 != 0;
+    switch (encoding)
+    {
+    case Hexadecimal: return decodeHexadecimal(in, end, out, room, final);
+    case Utf16BE:
+    case Utf16BEWithBom: return Utf16Bytes<std::endian::big>::decode(in, end, out, room, final);
+    case Utf16LE:
+    case Utf16LEWithBom: return Utf16Bytes<std::endian::little>::decode(in, end, out, room, final);
+    case Utf8:
+    case Utf8WithBom: return decodeUtf8(in, end, out, room, final, lost);
+    default: return sourceIllegal;
+    }
 }
 
 } // namespace
@@ -123,19 +150,8 @@ ConversionResult decode(FileEncoding& encoding, FileEncoding fallback, Bytes& in
         encoding = fallBack(fallback);
     }
 
-    if (isCodePage(encoding))
-        return decodeCodePage(EncodeTableGenerator::tables(encoding), in, end, out, room);
-    switch (encoding)
-    {
-    case Hexadecimal: return decodeHexadecimal(in, end, out, room, final);
-    case Utf16BE:
-    case Utf16BEWithBom: return Utf16Bytes<std::endian::big>::decode(in, end, out, room, final);
-    case Utf16LE:
-    case Utf16LEWithBom: return Utf16Bytes<std::endian::little>::decode(in, end, out, room, final);
-    case Utf8:
-    case Utf8WithBom: return decodeUtf8(in, end, out, room, final);
-    default: return sourceIllegal;
-    }
+    bool lost = false;
+    return decodeKnown(encoding, in, end, out, room, final, lost);
 }
 
 ConversionResult detectAndDecode(FileEncoding& encoding, FileEncoding fallback, Bytes& in, Bytes end, wchar_t*& out,
@@ -179,7 +195,7 @@ DecodeBuffer::Result DecodeBuffer::decode(size_t count, bool final)
         }
     }
     if (!guessing)
-        ::decode(encoding_, fallbackEncoding, in, end, out, outputCapacity, final);
+        decodeKnown(encoding_, in, end, out, outputCapacity, final, lostBytes_);
 
     *out = 0;
     outputSize = size_t(out - characters.get());

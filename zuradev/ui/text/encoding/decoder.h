@@ -46,6 +46,8 @@ public:
 
     // Undefined as long as detection has met only ASCII.
     FileEncoding encoding() const { return encoding_; }
+    // Whether bytes were dropped or replaced, so that saving the text would not give the file back.
+    bool lostBytes() const { return lostBytes_; }
 
 private:
     std::unique_ptr<unsigned char[]> bytes;
@@ -53,6 +55,7 @@ private:
     size_t outputSize = 0;
     size_t kept = 0; // bytes at the front that wait for the rest of their sequence
     bool first = true;
+    bool lostBytes_ = false;
     bool guessing = false; // the text is taken for UTF-8 until a byte says otherwise
     FileEncoding encoding_;
     FileEncoding fallbackEncoding;

@@ -127,7 +127,7 @@ FileEncoding detectBom(const unsigned char* bytes, size_t n)
 
 FileEncoding detectEncodingFromHeader(FileEncoding given, const unsigned char* bytes, size_t n)
 {
-    if (FileEncoding marked = detectBom(bytes, n); marked != Undefined)
+    if (FileEncoding marked = detectBom(bytes, n); marked != Undefined && given != Hexadecimal)
         return marked;
     if (given != Undefined)
         return given;

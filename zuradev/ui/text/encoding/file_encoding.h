@@ -76,8 +76,8 @@ const unsigned char* bomBytes(FileEncoding encoding); // null without a mark
 // The encoding whose mark the bytes begin with, or Undefined.
 FileEncoding detectBom(const unsigned char* bytes, size_t n);
 
-// What the first bytes of a file say. A mark wins over the given encoding; without either, zero bytes tell UTF-16 and
-// binary files from the rest, which stay Undefined.
+// What the first bytes of a file say. A mark wins over any given encoding but Hexadecimal; without either, zero bytes
+// tell UTF-16 and binary files from the rest, which stay Undefined.
 FileEncoding detectEncodingFromHeader(FileEncoding given, const unsigned char* bytes, size_t n);
 
 // Whether detection may choose the hexadecimal view.

@@ -69,6 +69,20 @@ LineEnding detectNewlines(zevur::usubstring text, LineEnding defaultEnding)
     return count(winner) > 0 ? winner : defaultEnding;
 }
 
+void LineEndingDetector::add(zevur::usubstring piece, bool final)
+{
+    if (found_ || (piece.empty() && !final))
+        return;
+
+    auto isBreak = [](wchar_t c) { return c == '\n' || c == '\r'; };
+    if (!undecided.empty())
+        found_ = detectNewlines(undecided.append(piece.view().substr(0, 1)), Unix);
+    else if (!final && isBreak(piece.back()))
+        undecided = piece.view();
+    else if (std::ranges::any_of(piece, isBreak))
+        found_ = detectNewlines(piece, Unix);
+}
+
 zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state)
 {
     using enum NewlineState;

@@ -4,6 +4,7 @@
 #include "zuradev/core/usubstring.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 
 enum class LineEnding : int32_t
@@ -22,6 +23,18 @@ bool lineEndingFromDescription(zevur::usubstring description, LineEnding& out);
 
 // The most frequent style; a tie goes to Unix, then Windows, then CR. The default is for a text without line breaks.
 LineEnding detectNewlines(zevur::usubstring text, LineEnding defaultEnding);
+
+// Finds the style of a text that comes in pieces, by the first piece with a line break.
+class LineEndingDetector
+{
+public:
+    void add(zevur::usubstring piece, bool final);
+    std::optional<LineEnding> found() const { return found_; }
+
+private:
+    std::wstring undecided; // that piece, if it ends with what may be half a line break
+    std::optional<LineEnding> found_;
+};
 
 // What the piece before ended with, if that may be the first half of a line break.
 enum class NewlineState

@@ -129,7 +129,7 @@ TEST(FileEncoding, BytesMeanTheseCharacters)
     }
 }
 
-TEST(FileEncoding, CodePagesKeepEveryByteThatTheyDefine)
+TEST(FileEncoding, CodePagesKeepEveryByte)
 {
     std::string allBytes;
     for (int byte = 0; byte < 256; ++byte)
@@ -143,13 +143,12 @@ TEST(FileEncoding, CodePagesKeepEveryByteThatTheyDefine)
         std::string saved = save(text, encoding);
         for (size_t i = 0; i < text.size(); ++i)
         {
-            EXPECT_EQ(saved[i], text[i] ? allBytes[i] : 0) << i;
+            EXPECT_EQ(saved[i], allBytes[i]) << i;
             EXPECT_TRUE(isRepresentable(encoding, text[i])) << i;
         }
         EXPECT_EQ(text.substr(0, 0x7F), std::wstring(allBytes.begin(), allBytes.begin() + 0x7F));
     }
-    EXPECT_EQ(save(load(allBytes, Windows1252).text, Windows1252), allBytes);
-    EXPECT_EQ(load("\x81", Windows1250).text, L"\0"s);
+    EXPECT_EQ(load("\x81", Windows1250).text, L"\uF781");
 }
 
 TEST(FileEncoding, UnicodeSurvivesACutAtEveryPlace)

@@ -1,0 +1,49 @@
+// Where the text of a buffer comes from, and where it is saved.
+#pragma once
+
+#include "zuradev/ui/text/encoding/file_encoding.h"
+
+#include <memory>
+#include <string>
+
+class TextBuffer;
+class TokenStorage;
+
+// Takes the bytes of one save. Without a successful finish, what was saved before stays as it is.
+class OutStream
+{
+public:
+    virtual ~OutStream() = default;
+
+    virtual void write(const unsigned char* bytes, size_t n) = 0;
+    // False when anything has failed since the stream was opened.
+    [[nodiscard]] virtual bool finish() = 0;
+    // The reason, for the user.
+    virtual std::string failure() const = 0;
+};
+
+class BufferSource
+{
+public:
+    virtual ~BufferSource() = default;
+
+    // Of a file, the path and the name. A source without a description is dropped once it is read.
+    virtual const std::wstring& description() const = 0;
+    virtual const std::wstring& shortDescription() const = 0;
+    // To read with. Undefined is detected.
+    virtual FileEncoding encoding() const = 0;
+    virtual void setEncoding(FileEncoding encoding) = 0;
+
+    // Fills the storage. Unless it is cancelled, it ends on a later turn with the buffer's readFinished or readFailed.
+    virtual void beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage) = 0;
+    virtual void cancelRead() = 0;
+    virtual float readProgress() const = 0;
+
+    // Whether the source holds bytes that the last read had to drop or replace, and that a save would destroy.
+    virtual bool holdsUnreadBytes() const = 0;
+    // Never null: a stream that could not be opened fails to finish.
+    virtual std::unique_ptr<OutStream> write() = 0;
+
+    // Makes its folder the one in which prompts start.
+    virtual void select() = 0;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "zuradev/ui/text/selection/tracked_region_stack.h"
+
+class TextBuffer;
+
+// A region of a buffer that is kept equal to another one, transformed: the mirror of a snippet's field.
+struct DependentText
+{
+    bool operator==(const DependentText& other) const;
+
+    SelectionRegion source;
+    SelectionRegion target;
+    SharedTransform transform;
+    bool targetBefore; // decides who gets what is typed where an empty target touches its source
+    bool dirty = true;
+};
+
+// The dependent texts of one buffer.
+class DependentTexts
+{
+public:
+    // Before every edit, with the region to be erased or the place of the insertion. A text whose source it touches
+    // becomes dirty, and one whose target it changes is dropped.
+    void notifyDependentErase(SelectionRegion region);
+    void notifyDependentInsert(int64_t position) { notifyDependentErase({ position, position }); }
+    // Follows an insertion or, with a negative delta, an erasure.
+    void dependentTextAdjust(int64_t position, int64_t delta);
+    // Rewrites the dirty targets, inside the buffer's open action.
+    void dependentTextRecalculateDirty(TextBuffer& buffer);
+    bool recalculating() const { return recalculatingDependents; }
+
+    std::vector<DependentText> texts;
+
+private:
+    bool recalculatingDependents = false;
+};
+
+// Follows an insertion such that the region takes in what is inserted at either of its ends.
+void eagerCharactersInserted(int64_t position, int64_t count, SelectionRegion& region);

@@ -1,0 +1,106 @@
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
+
+#include "base/log.h"
+#include "base/unicode.h"
+#include "px/main_queue.h"
+#include "ui/settings/virtual_directory.h"
+#include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_out_stream.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/files/wide_path.h"
+
+FileBufferSource::FileBufferSource(const std::wstring& path, FileEncoding encoding)
+    : path(path), name(zevur::leaf_name(path).str()), encoding_(encoding)
+{}
+
+FileBufferSource::~FileBufferSource()
+{
+    FileBufferSource::cancelRead();
+}
+
+void FileBufferSource::setContents(const_substring utf8)
+{
+    contents = fromUtf8(replace_invalid_utf8(utf8));
+}
+
+void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage)
+{
+    cancelRead();
+    const auto read = currentRead = std::make_shared<ReadData>();
+    read->source = this;
+    read->buffer = buffer;
+    read->firstLineCallback = std::exchange(firstLineCallback, {});
+    read->pathUtf8 = toUtf8(path);
+    read->encoding = encoding_;
+    read->fallbackEncoding = buffer->options.fallbackEncoding;
+    read->contents = std::exchange(contents, std::nullopt);
+    read->storage = std::move(storage);
+
+    queueRead([read] {
+        readDocument(*read);
+        px_set_timeout([read] { finish_read(*read); }, 0);
+    });
+}
+
+void FileBufferSource::cancelRead()
+{
+    if (const auto read = std::exchange(currentRead, nullptr))
+        read->cancelled = true;
+}
+
+float FileBufferSource::readProgress() const
+{
+    const uint64_t total = currentRead ? currentRead->totalBytes.load() : 0;
+    return total == 0 ? 0.0f : std::min(float(currentRead->bytesRead) / float(total), 1.0f);
+}
+
+std::unique_ptr<OutStream> FileBufferSource::write()
+{
+    return std::make_unique<FileOutStream>(toUtf8(path), [this] {
+        lostBytes = false;
+        resetChanged();
+    });
+}
+
+void FileBufferSource::resetChanged()
+{
+    if (const std::optional<file_info> info = examineFile(toUtf8(path)))
+        fileInfo = *info;
+    else
+        log_helper() << "unable to reset file info";
+}
+
+void FileBufferSource::select()
+{
+    set_virtual_current_directory(toUtf8(zevur::branch_path(path)));
+}
+
+void FileBufferSource::finish_read(ReadData& read)
+{
+    // The reader may be the last to let go of the record, so all that belongs to this thread is taken out of it.
+    const SP<TextBuffer> buffer = std::move(read.buffer);
+    std::unique_ptr<TokenStorage> storage = std::move(read.storage);
+    read.firstLineCallback = nullptr;
+    if (read.cancelled)
+        return;
+
+    // Also after a failure, or whoever watches the file would try the same one again and again.
+    FileBufferSource& source = *read.source;
+    source.currentRead.reset();
+    source.fileInfo = read.fileInfo.value_or(source.fileInfo);
+
+    if (read.error == ENOENT)
+    {
+        log_helper() << "Unable to open " << read.pathUtf8;
+        return buffer->readFinished(nullptr);
+    }
+    if (read.error != 0)
+        return buffer->readFailed(system_error_text(read.error));
+
+    source.lostBytes = read.lostBytes;
+    if (read.changedMeanwhile && NotificationManager::alive())
+        NotificationManager::instance()->statusMessage(source.path + L" changed while it was being read");
+    buffer->readFinished(std::move(storage));
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "base/file.h"
+#include "zuradev/ui/text/buffer/buffer_source.h"
+#include "zuradev/ui/text/buffer/reader_pool.h"
+
+#include <functional>
+#include <optional>
+
+struct ReadData;
+
+// A file as the source of a buffer. It is read on a thread, and saved on the main thread.
+class FileBufferSource : public BufferSource
+{
+public:
+    // Is given the first line that is not empty, and may name the grammar for it.
+    using FirstLineCallback = std::function<void(zevur::usubstring line, std::wstring& syntax)>;
+
+    FileBufferSource(const std::wstring& path, FileEncoding encoding);
+    ~FileBufferSource() override;
+
+    // The next read gives this text in place of the file's.
+    void setContents(const_substring utf8);
+
+    const std::wstring& description() const override { return path; }
+    const std::wstring& shortDescription() const override { return name; }
+    FileEncoding encoding() const override { return encoding_; }
+    void setEncoding(FileEncoding encoding) override { encoding_ = encoding; }
+
+    void beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage) override;
+    void cancelRead() override;
+    float readProgress() const override;
+
+    bool holdsUnreadBytes() const override { return lostBytes; }
+    std::unique_ptr<OutStream> write() override;
+    // Takes the file as it is now for the one that the buffer knows.
+    void resetChanged();
+
+    void select() override;
+
+    // For the next read. It runs on the main thread while the reader waits, and never after the read was cancelled.
+    FirstLineCallback firstLineCallback;
+    // The file when it was last read or saved, without its name.
+    file_info fileInfo;
+
+private:
+    static void finish_read(ReadData& read);
+
+    const std::wstring path;
+    const std::wstring name;
+    FileEncoding encoding_;
+    std::optional<std::wstring> contents;
+    std::shared_ptr<ReadData> currentRead;
+    bool lostBytes = false;
+};

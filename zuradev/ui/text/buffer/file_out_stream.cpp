@@ -1,0 +1,58 @@
+#include "zuradev/ui/text/buffer/file_out_stream.h"
+
+#include "base/file.h"
+#include "px/system_services.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace
+{
+
+// The administrator is no help against a full disk, a folder, or a file that its owner has made read-only.
+bool needsAdministrator(const std::string& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) &&
+           (status.st_uid != getuid() || status.st_gid != getgid()) && access(path.c_str(), W_OK) != 0 &&
+           errno == EACCES;
+}
+
+} // namespace
+
+FileOutStream::FileOutStream(const std::string& path, std::function<void()> onWritten)
+    : destPath(path), writer(std::make_unique<file_writer>(path.c_str())), onWritten(std::move(onWritten))
+{
+    if (writer->failed() && needsAdministrator(destPath))
+        redirectToTemporaryFile();
+}
+
+FileOutStream::~FileOutStream()
+{
+    if (!tempPath.empty())
+        delete_file(tempPath.c_str());
+}
+
+bool FileOutStream::finish()
+{
+    if (!writer->commit() || (!tempPath.empty() && !px_administrator_copy_file(tempPath.c_str(), destPath.c_str())))
+        return false;
+    onWritten();
+    return true;
+}
+
+std::string FileOutStream::failure() const
+{
+    return writer->failed() ? writer->failure() : "It could not be copied into place with administrator rights";
+}
+
+// When that cannot be made, the failure of the direct write stands.
+void FileOutStream::redirectToTemporaryFile()
+{
+    constexpr std::string_view suffix = ".txt";
+    std::string path = "/tmp/corv tmp XXXXXX" + std::string(suffix);
+    if (!unique_fd(mkostemps(path.data(), int(suffix.size()), O_CLOEXEC)))
+        return;
+    tempPath = path;
+    writer = std::make_unique<file_writer>(tempPath.c_str());
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "base/file_writer.h"
+#include "zuradev/ui/text/buffer/buffer_source.h"
+
+#include <functional>
+
+// Saves to a file. One that belongs to somebody else, and is closed to the user, is written as a temporary file and
+// copied into place with the administrator's rights.
+class FileOutStream : public OutStream
+{
+public:
+    // The function is called once the file has its new contents.
+    FileOutStream(const std::string& path, std::function<void()> onWritten);
+    ~FileOutStream() override;
+
+    void write(const unsigned char* bytes, size_t n) override { writer->write(bytes, n); }
+    bool finish() override;
+    std::string failure() const override;
+
+private:
+    void redirectToTemporaryFile();
+
+    const std::string destPath;
+    std::string tempPath; // empty for a direct write
+    std::unique_ptr<file_writer> writer;
+    std::function<void()> onWritten;
+};

@@ -1,0 +1,166 @@
+#include "zuradev/ui/text/buffer/file_reader.h"
+
+#include "base/guarded.h"
+#include "px/main_queue.h"
+#include "zuradev/ui/text/encoding/decoder.h"
+#include "zuradev/ui/text/token/text_loader.h"
+#include "zuradev/ui/text/token/token_storage.h"
+
+#include <future>
+
+namespace
+{
+
+constexpr size_t contentsPieceLength = 32768;
+
+bool isUnchanged(const std::optional<file_info>& before, const std::optional<file_info>& after)
+{
+    return before && after && before->size == after->size && before->mtime == after->mtime;
+}
+
+std::wstring askForSyntax(ReadData& read, zevur::usubstring text)
+{
+    text = zevur::trim_front(text, "\n");
+    const zevur::usubstring line(text.begin(), std::ranges::find(text, L'\n'));
+
+    auto answer = std::make_shared<std::promise<std::wstring>>();
+    const auto ask = [&read, line, answer] {
+        std::wstring syntax;
+        if (!read.cancelled)
+            guarded([&] { read.firstLineCallback(line, syntax); });
+        answer->set_value(syntax);
+    };
+    std::future<std::wstring> syntax = answer->get_future();
+    px_set_timeout(ask, 0);
+    return syntax.get();
+}
+
+// Puts the decoded pieces of a file into the storage, from its first byte on.
+class Ingestion
+{
+public:
+    Ingestion(ReadData& read, bool& askedForSyntax) : read(read), askedForSyntax(askedForSyntax) {}
+
+    void add(std::span<wchar_t> piece, bool final)
+    {
+        lineEndings.add({ piece.data(), piece.data() + piece.size() }, final);
+        const zevur::usubstring text = normaliseNewlines(piece, newlineState);
+        if (text.empty())
+            return;
+
+        if (read.firstLineCallback && !std::exchange(askedForSyntax, true))
+            read.storage->syntax(askForSyntax(read, text));
+        // A short file is not kept waiting for a long one.
+        if (!turn && !final)
+            turn.emplace(read.storage->syntax().get());
+        if (!loader)
+            loader.emplace(*read.storage);
+        loader->append(text);
+    }
+
+    void finish()
+    {
+        if (loader)
+            loader->finish();
+        if (const std::optional<LineEnding> ending = lineEndings.found())
+            read.storage->lineEnding = *ending;
+        read.storage->lineEndingIsDefault = read.bytesRead == 0;
+    }
+
+private:
+    ReadData& read;
+    bool& askedForSyntax;
+    LineEndingDetector lineEndings;
+    NewlineState newlineState = NewlineState::None;
+    std::optional<GrammarTurn> turn;
+    std::optional<TextLoader> loader; // once the grammar is known
+};
+
+// Answers 0, or the number of the error.
+int readOpenFile(ReadData& read, int file)
+{
+    DecodeBuffer decoder(read.encoding, read.fallbackEncoding);
+    bool askedForSyntax = false;
+    std::optional<Ingestion> ingestion(std::in_place, read, askedForSyntax);
+    for (bool final = false; !final;)
+    {
+        if (read.cancelled)
+            return ECANCELED;
+        const std::span<unsigned char> space = decoder.space();
+        const int64_t count = read_fully(file, space.data(), space.size());
+        if (count < 0)
+            return errno;
+        read.bytesRead += uint64_t(count);
+
+        final = size_t(count) < space.size();
+        if (decoder.decode(size_t(count), final) == DecodeBuffer::Result::Decoded)
+        {
+            ingestion->add(decoder.output(), final);
+            continue;
+        }
+
+        if (lseek(file, 0, SEEK_SET) < 0)
+            return errno;
+        final = false;
+        read.bytesRead = 0;
+        ingestion.emplace(read, askedForSyntax);
+        read.storage->clear();
+    }
+
+    ingestion->finish();
+    read.storage->encoding = decoder.encoding();
+    read.lostBytes = decoder.lostBytes();
+    return 0;
+}
+
+int readFile(ReadData& read)
+{
+    // Before the opening, so that no change of the file can fall between the two unnoticed.
+    read.fileInfo = examineFile(read.pathUtf8);
+    uint64_t size = 0;
+    const unique_fd file = open_regular_file(read.pathUtf8.c_str(), &size);
+    if (!file)
+        return errno;
+    read.totalBytes = size;
+
+    const int error = readOpenFile(read, file.get());
+    read.changedMeanwhile = !isUnchanged(read.fileInfo, examineFile(read.pathUtf8));
+    return error;
+}
+
+void readContents(ReadData& read)
+{
+    const std::wstring_view text = *read.contents;
+    TextLoader loader(*read.storage);
+    for (size_t position = 0; position < text.size() && !read.cancelled; position += contentsPieceLength)
+        loader.append(text.substr(position, contentsPieceLength));
+    loader.finish();
+    read.storage->encoding = read.encoding;
+}
+
+} // namespace
+
+std::optional<file_info> examineFile(const std::string& path)
+{
+    file_info info;
+    if (!stat_file(path.c_str(), &info))
+        return std::nullopt;
+    info.name = {};
+    return info;
+}
+
+void readDocument(ReadData& read)
+try
+{
+    if (read.cancelled)
+        return;
+    if (read.contents)
+        readContents(read);
+    else if (!read.pathUtf8.empty())
+        read.error = readFile(read);
+}
+catch (const std::exception&)
+{
+    // Lexing throws nothing, so the text has outgrown the memory.
+    read.error = ENOMEM;
+}

@@ -1,0 +1,39 @@
+// One read of a file into a storage, on a reader thread.
+#pragma once
+
+#include "base/ref_counted.h"
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
+
+#include <atomic>
+
+struct ReadData
+{
+    // The main thread's alone. Once the read is cancelled, the source may be gone.
+    FileBufferSource* source = nullptr;
+    SP<TextBuffer> buffer;
+    FileBufferSource::FirstLineCallback firstLineCallback;
+
+    // What to read.
+    std::string pathUtf8;
+    FileEncoding encoding = FileEncoding::Undefined;
+    FileEncoding fallbackEncoding = FileEncoding::Undefined;
+    std::optional<std::wstring> contents; // in place of the file
+
+    // Both threads use these while it runs.
+    std::atomic<bool> cancelled = false;
+    std::atomic<uint64_t> bytesRead = 0;
+    std::atomic<uint64_t> totalBytes = 0;
+
+    // The reader's, until it has ended.
+    std::unique_ptr<TokenStorage> storage;
+    std::optional<file_info> fileInfo; // at the start
+    int error = 0;                     // the system's number; the storage is then of no use
+    bool lostBytes = false;
+    bool changedMeanwhile = false;
+};
+
+// The state of a file, without its name.
+std::optional<file_info> examineFile(const std::string& path);
+
+// Fills the storage. It waits for the main thread to answer about the first line, so it must not run there.
+void readDocument(ReadData& read);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "zuradev/ui/text/buffer/buffer_source.h"
+#include "zuradev/ui/text/token/token_storage.h"
+
+#include <optional>
+
+// A buffer's source, and how far the buffer has read it.
+class SourceLink
+{
+public:
+    enum class Purpose
+    {
+        Open,
+        Revert,
+    };
+
+    // A read that is under way is cancelled. The source may be null.
+    void replace(std::unique_ptr<BufferSource> newSource);
+    // Shared with whoever runs a dialog while using it.
+    const std::shared_ptr<BufferSource>& source() const { return source_; }
+    bool hasDescription() const { return source_ && !source_->description().empty(); }
+
+    // Reads into a fresh storage with the grammar and options of the buffer's.
+    void beginRead(TextBuffer& buffer, Purpose purpose);
+    bool isReading() const { return read.has_value(); }
+    bool isReverting() const { return read && read->purpose == Purpose::Revert; }
+    double readElapsedSeconds() const;
+    void noteSpellingChanged();
+    // Gives the storage that was read what has changed in the buffer's meanwhile.
+    void catchUp(TokenStorage& fresh, const TokenStorage& current) const;
+    // The buffer now stands for the source.
+    void readSucceeded();
+    void cancelRead();
+
+    // The source was never read whole, so saving the buffer would destroy it.
+    bool isUnread() const { return unread; }
+
+private:
+    struct Read
+    {
+        Purpose purpose;
+        double readStartTime;
+        SP<NewSyntax> syntax; // the buffer's at the start
+        bool spellingChanged = false;
+    };
+
+    std::shared_ptr<BufferSource> source_;
+    std::optional<Read> read;
+    bool unread = false;
+};

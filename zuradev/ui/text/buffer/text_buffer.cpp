@@ -1,0 +1,219 @@
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+namespace
+{
+
+using Change = UndoHistory::Change;
+
+std::wstring withTabsTranslated(zevur::usubstring text, int64_t column, const BufferOptions& options)
+{
+    std::wstring translated;
+    for (wchar_t c : text)
+    {
+        const int64_t width = c != '\t' ? 1 : options.tabSize - (options.useTabStops ? column % options.tabSize : 0);
+        translated.append(size_t(width), c == '\t' ? L' ' : c);
+        column = c == '\n' ? 0 : column + width;
+    }
+    return translated;
+}
+
+} // namespace
+
+TextBuffer::TextBuffer(zevur::usubstring text)
+{
+    swapStorage(std::make_unique<TokenStorage>(text));
+    editCount_ = 0;
+}
+
+TextBuffer::~TextBuffer() = default;
+
+void TextBuffer::beginAction(const_substring command)
+{
+    history.enterAction(command);
+    if (actionDepth() > 1)
+        return;
+    storage_->beginEdits();
+    for (BufferView* view : views_)
+        view->hideFindResult();
+}
+
+void TextBuffer::endAction(bool leaveOpen, bool keepIfEmpty)
+{
+    // A plugin may end an action that it never began.
+    if (actionDepth() > 0)
+        notify(closeAction(leaveOpen, keepIfEmpty));
+}
+
+int TextBuffer::insertCharacters(int64_t position, zevur::usubstring text, bool raw)
+{
+    if (isReadOnly() || position < 0 || position > size())
+        return 0;
+    if (!raw && options.translateTabsToSpaces && text.find(L'\t'))
+        return insertCharacters(position,
+                                withTabsTranslated(text, storage_->extractRowColumn(position).second, options), true);
+
+    const int64_t count = std::ssize(text);
+    beginAction("insertCharacters");
+    history.recordInsertion({ position, position + count });
+    dependents.notifyDependentInsert(position);
+    adjustSelectionRegions(position, count);
+    storage_->insertCharacters(position, text);
+    ++editCount_;
+    endAction(false, false);
+    return int(count);
+}
+
+void TextBuffer::eraseCharacters(SelectionRegion region)
+{
+    region = region.intersection({ 0, size() });
+    if (isReadOnly() || region.empty())
+        return;
+
+    beginAction("eraseCharacters");
+    history.recordErasure(region);
+    dependents.notifyDependentErase(region);
+    adjustSelectionRegions(region.a, -region.size());
+    storage_->eraseCharacters(region);
+    ++editCount_;
+    endAction(false, false);
+}
+
+void TextBuffer::undo()
+{
+    stepToTextChange(&UndoHistory::stepBack, history.undoStack());
+}
+
+void TextBuffer::redo()
+{
+    stepToTextChange(&UndoHistory::stepForward, history.redoStack());
+}
+
+void TextBuffer::softUndo()
+{
+    stepOnce(&UndoHistory::stepBack);
+}
+
+void TextBuffer::softRedo()
+{
+    stepOnce(&UndoHistory::stepForward);
+}
+
+bool TextBuffer::canSoftUndo() const
+{
+    return actionDepth() == 0 && !(history.undoStack().empty() && history.transientStack().empty());
+}
+
+void TextBuffer::maybeMarkUndoGroupsForGluing()
+{
+    history.seal();
+    if (!history.isMarkedForGluing())
+        history.markForGluing();
+}
+
+void TextBuffer::beginPredicting()
+{
+    if (canStep())
+        history.beginPredicting();
+}
+
+void TextBuffer::rollbackPrediction()
+{
+    // Edits that cannot be taken back now stay in the history, from where they can be undone later.
+    if (canStep())
+        history.rollbackPrediction();
+    else
+        history.commitPrediction();
+}
+
+void TextBuffer::addDependentText(SelectionRegion source, SelectionRegion target, SharedTransform transform)
+{
+    addDependentText(source, target, std::move(transform), target.b < source.b);
+}
+
+void TextBuffer::addDependentText(SelectionRegion source, SelectionRegion target, SharedTransform transform,
+                                  bool targetBefore)
+{
+    dependents.texts.push_back({ source, target, std::move(transform), targetBefore });
+}
+
+SP<TextBufferSelection> TextBuffer::addSelection()
+{
+    return selections_.emplace_back(new TextBufferSelection(this));
+}
+
+void TextBuffer::runFileLoadedCallbacks()
+{
+    const SP<TextBuffer> keepAlive(this);
+    callbacks.fileLoaded.call();
+}
+
+// Answers what the listeners have to be told.
+Change TextBuffer::closeAction(bool leaveOpen, bool keepIfEmpty)
+{
+    if (actionDepth() > 1)
+    {
+        history.leaveAction();
+        return Change::None;
+    }
+
+    Change change = history.openChange();
+    if (change == Change::None && !keepIfEmpty)
+    {
+        history.dropGroup();
+        storage_->endEdits();
+        return change;
+    }
+
+    for (TextBufferSelection* selection : selections_)
+        selection->checkForOutsideProtectedRegions();
+    const uint32_t editsBefore = editCount_;
+    dependents.dependentTextRecalculateDirty(*this);
+    history.keepGroup(leaveOpen);
+    storage_->endEdits();
+    return editCount_ != editsBefore ? Change::Text : change;
+}
+
+void TextBuffer::adjustSelectionRegions(int64_t position, int64_t delta)
+{
+    if (delta == 0)
+        return;
+    for (TextBufferSelection* selection : selections_)
+        selection->adjustSelectionRegions(position, delta, dependents.recalculating());
+    dependents.dependentTextAdjust(position, delta);
+}
+
+void TextBuffer::notify(Change change)
+{
+    if (change == Change::None)
+        return;
+    const SP<TextBuffer> keepAlive(this);
+    if (change == Change::Text)
+        callbacks.modified.call();
+    callbacks.selectionModified.call();
+}
+
+// Answers whether the text changed.
+bool TextBuffer::stepOnce(Change (UndoHistory::*step)())
+{
+    if (!canStep())
+        return false;
+    const SP<TextBuffer> keepAlive(this);
+    const bool textChanged = (history.*step)() == Change::Text;
+    callbacks.selectionModified.call();
+    if (textChanged)
+        callbacks.modified.call();
+    return textChanged;
+}
+
+void TextBuffer::stepToTextChange(Change (UndoHistory::*step)(), const UndoStack& from)
+{
+    const SP<TextBuffer> keepAlive(this);
+    // A listener may act at every step: what it parks is discarded, and what it puts on the stack is not stepped over
+    // without end.
+    for (int steps = from.size(); canStep(); --steps)
+    {
+        history.discardTransientUndoStack();
+        if (steps == 0 || !from.hasModifyingGroups() || stepOnce(step))
+            break;
+    }
+}

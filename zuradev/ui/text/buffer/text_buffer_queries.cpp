@@ -1,0 +1,96 @@
+#include "zuradev/ui/text/buffer/brackets.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/scope/auto_indent.h"
+
+// What remembers answers by the ids of scopes, which hold for one grammar alone.
+struct TextBuffer::ScopeRules
+{
+    explicit ScopeRules(SP<NewSyntax> grammar) : grammar(std::move(grammar))
+    {
+        bracketFilter.excludeSelector = parse_selector("comment, string");
+    }
+
+    SP<NewSyntax> grammar;
+    NameFilter bracketFilter;
+    AutoIndent indentRules;
+};
+
+uint64_t TextBuffer::scoreSelector(int64_t at, const std::string& selector) const
+{
+    return storage_->scoreSelector(at, selector);
+}
+
+void TextBuffer::findByScopes(const selector_set& include, const selector_set& exclude,
+                              std::vector<std::pair<SelectionRegion, int>>& out) const
+{
+    storage_->findByScopes(include, exclude, out);
+}
+
+AutoIndent& TextBuffer::indentRules()
+{
+    return scopeRules().indentRules;
+}
+
+SelectionRegion TextBuffer::findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
+                                     const std::wstring* format, Replacements* replacements) const
+{
+    return storage_->findFrom(pattern, flags, position, format, replacements);
+}
+
+void TextBuffer::findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format,
+                         Replacements* replacements) const
+{
+    storage_->findAll(pattern, flags, out, format, replacements);
+}
+
+void TextBuffer::findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within,
+                               SelectionSet& out, const std::wstring* format, Replacements* replacements) const
+{
+    storage_->findAllWithin(pattern, flags, within, out, format, replacements);
+}
+
+SelectionRegion TextBuffer::extractBrackets(int64_t position, unsigned mask, int distance)
+{
+    return ::extractBrackets(*storage_, scopeRules().bracketFilter, position, mask, distance);
+}
+
+int TextBuffer::countBrackets(SelectionRegion region, unsigned mask, int64_t* where) const
+{
+    return ::countBrackets(*storage_, region, mask, where);
+}
+
+bool TextBuffer::findTag(int64_t position, bool forward, tag_data* tag) const
+{
+    return scanTag(*storage_, position, forward, size(), tag);
+}
+
+bool TextBuffer::extractTag(int64_t position, int64_t limit, tag_data* open, tag_data* close,
+                            bool ignoreTagAtPosition) const
+{
+    return ::extractTag(*storage_, position, limit, open, close, ignoreTagAtPosition);
+}
+
+void TextBuffer::extractWords(int64_t position, int minLength, std::vector<zevur::usubstring>& out,
+                              memory_arena* arena) const
+{
+    std::wstring separators = options.wordSeparators;
+    std::erase(separators, L'-');
+    storage_->extractWords(separators, minLength, position, out, arena);
+}
+
+void TextBuffer::extractCompletions(int64_t position, const std::wstring& prefix, std::vector<std::wstring>& out) const
+{
+    storage_->extractCompletions(position, prefix, options.wordSeparators, out);
+}
+
+bool TextBuffer::suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region) const
+{
+    return storage_->suggestSpelling(position, out, region);
+}
+
+TextBuffer::ScopeRules& TextBuffer::scopeRules()
+{
+    if (!scopeRules_ || scopeRules_->grammar != storage_->syntax())
+        scopeRules_ = std::make_shared<ScopeRules>(storage_->syntax());
+    return *scopeRules_;
+}

@@ -1,0 +1,192 @@
+#include "zuradev/ui/text/buffer/text_buffer_selection.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+namespace
+{
+
+uint64_t lastSerialNumber = 0;
+
+bool isBeyondUndo(Interned name)
+{
+    constexpr std::string_view names[] = { "input_client", "scroll_position", "find", "primary" };
+    return std::ranges::find(names, name.str()) != std::end(names);
+}
+
+// The regions that reach the position, or lie behind it, begin here.
+SelectionSet::const_iterator firstReaching(const SelectionSet& regions, int64_t position)
+{
+    return std::partition_point(regions.begin(), regions.end(), [&](SelectionRegion r) { return r.end() < position; });
+}
+
+bool meetsAny(SelectionRegion region, const SelectionSet& others)
+{
+    for (auto other = firstReaching(others, region.begin()); other != others.end() && other->begin() <= region.end();
+         ++other)
+        if (region.intersectsOrAdjacentIfEmpty(*other))
+            return true;
+    return false;
+}
+
+// An empty mirror that gets text takes along the points behind it, which a position alone cannot tell from those
+// before.
+void adjustPoints(TrackedPoints& points, const TrackedRegionStack& fields, int64_t offset, int64_t delta,
+                  bool mirrorUpdate)
+{
+    const std::vector<DependentRegion>& mirrors = fields.current().mirrors;
+    auto isFilled = [&](const DependentRegion& mirror) {
+        return points.region(mirror.target) == SelectionRegion(offset, offset);
+    };
+    const auto filled = mirrorUpdate && delta > 0 ? std::ranges::find_if(mirrors, isFilled) : mirrors.end();
+    if (filled == mirrors.end())
+        return points.adjust(offset, delta, mirrorUpdate);
+
+    points.setGreedy({ filled->target.second });
+    points.adjust(offset, delta, false);
+    fields.recalculateGreedyPoints(points);
+}
+
+} // namespace
+
+TextBufferSelection::TextBufferSelection(SP<TextBuffer> buffer)
+    : buffer_(std::move(buffer)), serialNumber_(++lastSerialNumber)
+{}
+
+TextBufferSelection::~TextBufferSelection()
+{
+    buffer_->removeSelection(this);
+}
+
+SelectionStack& TextBufferSelection::mutableSelectionStack()
+{
+    buffer_->sealUndoGroup();
+    return stack;
+}
+
+TrackedPoints& TextBufferSelection::mutableTrackedPoints()
+{
+    buffer_->sealUndoGroup();
+    return trackedPoints_;
+}
+
+TrackedRegionStack& TextBufferSelection::mutableTrackedRegionStack()
+{
+    buffer_->sealUndoGroup();
+    return trackedRegions;
+}
+
+void TextBufferSelection::applyCurrentTrackedRegions()
+{
+    const TrackedRegionStack::FieldSet& fields = trackedRegions.current();
+    mutableSelectionSet() = trackedPoints_.buildSelectionSet(fields.regions);
+
+    buffer_->clearDependentText();
+    for (const DependentRegion& mirror : fields.mirrors)
+    {
+        bool targetBefore = trackedPoints_.getPoint(mirror.target.first) < trackedPoints_.getPoint(mirror.source.first);
+        buffer_->addDependentText(trackedPoints_.region(mirror.source), trackedPoints_.region(mirror.target),
+                                  mirror.transform, targetBefore);
+    }
+}
+
+void TextBufferSelection::checkForOutsideProtectedRegions()
+{
+    auto isInside = [this](SelectionRegion region) { return meetsAny(region, protectedRegions_); };
+    if (!protectedRegions_.empty() && !std::ranges::all_of(selectionSet(), isInside))
+        clearProtectedRegions();
+}
+
+void TextBufferSelection::clearProtectedRegions()
+{
+    buffer_->clearDependentText();
+    mutableSelectionStack().clear();
+    protectedRegions_.clear();
+    trackedRegions.clear();
+    trackedPoints_.clear();
+}
+
+const AuxSelection* TextBufferSelection::findAuxSelection(const_substring name) const
+{
+    auto found = auxSelections.find(buffer_->intern(name));
+    return found == auxSelections.end() ? nullptr : &found->second;
+}
+
+AuxSelection& TextBufferSelection::auxSelection(const_substring name)
+{
+    return auxSelections[buffer_->intern(name)];
+}
+
+void TextBufferSelection::eraseAuxSelection(const_substring name)
+{
+    auxSelections.erase(buffer_->intern(name));
+}
+
+const SelectionSet& TextBufferSelection::visible_matches(SelectionRegion visible)
+{
+    return matches.in(buffer_->storage(), visible);
+}
+
+void TextBufferSelection::adjustSelectionRegions(int64_t offset, int64_t delta, bool mirrorUpdate)
+{
+    if (delta > 0)
+        followInsertion(offset, delta, mirrorUpdate);
+    else if (delta < 0)
+        followErasure({ offset, offset - delta });
+    adjustPoints(trackedPoints_, trackedRegions, offset, delta, mirrorUpdate);
+    matches.textChanged();
+}
+
+void TextBufferSelection::reset()
+{
+    mutableSelectionSet() = SelectionSet({ 0, 0 });
+    auxSelections.clear();
+}
+
+TextBufferSelection::SelectionState TextBufferSelection::state() const
+{
+    SelectionState state{ serialNumber_, stack, trackedPoints_, trackedRegions, protectedRegions_, {} };
+    for (const auto& named : auxSelections)
+        if (!isBeyondUndo(named.first))
+            state.auxSelections.insert(named);
+    return state;
+}
+
+void TextBufferSelection::restore(const SelectionState& state)
+{
+    mutableSelectionStack() = state.stack;
+    trackedPoints_ = state.trackedPoints;
+    trackedRegions = state.trackedRegions;
+    protectedRegions_ = state.protectedRegions;
+    auxSelections = state.auxSelections;
+}
+
+void TextBufferSelection::followInsertion(int64_t offset, int64_t count, bool mirrorUpdate)
+{
+    stack.charactersInserted(offset, count, mirrorUpdate);
+    folds->regions.charactersInserted(offset, count, mirrorUpdate, true);
+    for (auto& [name, aux] : auxSelections)
+        aux.regions.charactersInserted(offset, count, aux.flags & AuxSelection::StayAtInsertPoint, false);
+
+    // The regions that touch the insertion take it in; the set moves all the others.
+    const size_t first = size_t(firstReaching(protectedRegions_, offset) - protectedRegions_.begin());
+    std::vector<SelectionRegion> grown;
+    for (size_t i = first; i < protectedRegions_.size() && protectedRegions_[i].begin() <= offset; ++i)
+        eagerCharactersInserted(offset, count, grown.emplace_back(protectedRegions_[i]));
+    protectedRegions_.charactersInserted(offset, count, true, true);
+    for (size_t i = 0; i < grown.size(); ++i)
+        protectedRegions_.unsafeAssign(first + i, grown[i]);
+}
+
+void TextBufferSelection::followErasure(SelectionRegion erased)
+{
+    stack.charactersErased(erased);
+    protectedRegions_.charactersErased(erased, true);
+    for (auto& [name, aux] : auxSelections)
+        aux.regions.charactersErased(erased, false);
+
+    // A fold that was erased whole is left as a caret at the erasure.
+    SelectionSet& folded = folds->regions;
+    folded.charactersErased(erased, true);
+    for (auto fold = firstReaching(folded, erased.a); fold != folded.end() && fold->begin() <= erased.a;)
+        fold = fold->empty() ? folded.erase(fold) : std::next(fold);
+}

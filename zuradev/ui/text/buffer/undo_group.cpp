@@ -1,0 +1,98 @@
+#include "zuradev/ui/text/buffer/undo_group.h"
+
+#include "base/log.h"
+#include "ui/model/command.h"
+#include "ui/settings/value_conversion.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+namespace
+{
+
+// From the making of a group, not from its last extension: typing without a pause still gives several.
+constexpr int64_t mergeWindowMs = 2000;
+
+struct Typing
+{
+    const_substring name;
+    std::string characters;
+};
+
+bool isInsertCommand(const_substring command)
+{
+    return command.begins_with("insert ") || command.begins_with("overwrite ");
+}
+
+std::optional<Typing> parseTyping(const_substring command)
+{
+    Typing typing;
+    value args;
+    if (!parse_command(command, &typing.name, &args) || !get_child(args, "characters", &typing.characters))
+        return std::nullopt;
+    return typing;
+}
+
+// The command that types both texts, unless the second is the white space that begins a new word.
+std::optional<std::string> joinedTyping(const_substring first, const_substring second)
+{
+    const std::optional<Typing> old = parseTyping(first), added = parseTyping(second);
+    if (!old || !added || old->name != added->name)
+        return std::nullopt;
+    if ((added->characters == " " || added->characters == "\n") && !old->characters.ends_with(added->characters))
+        return std::nullopt;
+    return make_command_string(old->name, value_map{ { "characters", old->characters + added->characters } });
+}
+
+} // namespace
+
+TransientState::TransientState(const TextBuffer& buffer) : dependentTexts(buffer.dependents.texts)
+{
+    selections.reserve(buffer.selections().size());
+    for (const TextBufferSelection* selection : buffer.selections())
+        selections.push_back(selection->state());
+}
+
+void TransientState::restore(TextBuffer& buffer) const
+{
+    buffer.dependents.texts = dependentTexts;
+    for (TextBufferSelection* selection : buffer.selections())
+        for (const TextBufferSelection::SelectionState& state : selections)
+            if (state.selection == selection->serialNumber())
+                selection->restore(state);
+}
+
+bool canExtendGroup(UndoActionGroup& group, const_substring command, int count, NamePool& commandStrings, int64_t now)
+{
+    if (now - group.time > mergeWindowMs)
+        return false;
+
+    if (isInsertCommand(group.command.str()) && isInsertCommand(command))
+    {
+        const std::optional<std::string> joined = joinedTyping(group.command.str(), command);
+        if (joined)
+            group.command = commandStrings.intern(*joined);
+        return joined.has_value();
+    }
+
+    if (command.empty() || command != const_substring(group.command.str()))
+        return false;
+    group.count += count;
+    return true;
+}
+
+std::string sequenceCommand(std::span<const std::unique_ptr<UndoActionGroup>> groups)
+{
+    value_array commands;
+    for (const auto& group : groups)
+    {
+        const std::string& command = group->command.str();
+        if (command.empty())
+            continue;
+
+        const_substring name;
+        value args;
+        if (!parse_command(command, &name, &args))
+            log_helper() << "Warning: Unable to glue correctly, cmd string: " << command;
+        commands.insert(commands.end(), size_t(group->count), value_array{ name, args });
+    }
+    return make_command_string("sequence", value_map{ { "commands", std::move(commands) } });
+}

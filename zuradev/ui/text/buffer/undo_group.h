@@ -1,0 +1,55 @@
+// One step of the history of a buffer.
+#pragma once
+
+#include "zuradev/ui/text/buffer/compact_character_buffer.h"
+#include "zuradev/ui/text/buffer/dependent_text.h"
+#include "zuradev/ui/text/buffer/text_buffer_selection.h"
+
+#include <span>
+
+struct UndoAction
+{
+    enum Type : uint32_t
+    {
+        Erase,
+        Insert,
+    };
+
+    Type type;
+    SelectionRegion region;
+    CompactCharacterBuffer text; // what was erased
+};
+
+// All that undo brings back besides the text.
+struct TransientState
+{
+    explicit TransientState(const TextBuffer& buffer);
+    // Selection states that have come or gone since are left out.
+    void restore(TextBuffer& buffer) const;
+    bool operator==(const TransientState&) const = default;
+
+    std::vector<DependentText> dependentTexts;
+    std::vector<TextBufferSelection::SelectionState> selections;
+};
+
+struct UndoActionGroup
+{
+    // The time of a group that nothing merges into.
+    static constexpr int64_t longAgo = 0;
+
+    // Otherwise it changed only the selection.
+    bool isModifying() const { return !actions.empty(); }
+
+    TransientState before;
+    Interned command;
+    int64_t time;  // when it was made, in milliseconds
+    int count = 1; // how often the command ran
+    std::vector<UndoAction> actions = {};
+};
+
+// Whether the command, run that often at that time, belongs to the group; if so, the group's name and count take it in.
+// Typing merges word by word, and any other command with its own repetitions.
+bool canExtendGroup(UndoActionGroup& group, const_substring command, int count, NamePool& commandStrings, int64_t now);
+
+// The command string of a "sequence" that runs the commands of these groups.
+std::string sequenceCommand(std::span<const std::unique_ptr<UndoActionGroup>> groups);

@@ -1,0 +1,114 @@
+#include "zuradev/ui/text/scope/auto_indent.h"
+
+#include "base/log.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/scope/meta_info.h"
+
+namespace
+{
+
+template <class Slot>
+Slot& slotFor(NameStack scope, std::vector<Slot>& cache)
+{
+    const size_t index = scope ? size_t(scope->id) + 1 : 0;
+    if (index >= cache.size())
+        cache.resize(index + 1);
+    return cache[index];
+}
+
+// A setting that is missing or of another type is empty, or false.
+template <class T>
+T setting(const wchar_t* key, NameStack scope)
+{
+    const boost::any* found = MetaInfoManager::alive() ? MetaInfoManager::instance()->metaInfo(key, scope) : nullptr;
+    const T* typed = boost::any_cast<T>(found);
+    return typed ? *typed : T();
+}
+
+} // namespace
+
+bool AutoIndent::increaseIndent(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"increaseIndentPattern", increase);
+}
+
+bool AutoIndent::decreaseIndent(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"decreaseIndentPattern", decrease);
+}
+
+bool AutoIndent::increaseNextLineIndent(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"bracketIndentNextLinePattern", increaseNext);
+}
+
+bool AutoIndent::disableIncreaseNextLineIndent(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"disableIndentNextLinePattern", disableIncreaseNext);
+}
+
+bool AutoIndent::ignoredLine(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"unIndentedLinePattern", ignored);
+}
+
+bool AutoIndent::cancelCompletion(zevur::usubstring line, NameStack scope)
+{
+    return matchRegex(line, scope, L"cancelCompletion", cancel);
+}
+
+bool AutoIndent::preserveIndent(NameStack scope)
+{
+    return lookUpFlag(scope, L"preserveIndent", preserve);
+}
+
+bool AutoIndent::indentBracketsParen(NameStack scope)
+{
+    return lookUpFlag(scope, L"indentParens", parens);
+}
+
+bool AutoIndent::indentBracketsSquare(NameStack scope)
+{
+    return lookUpFlag(scope, L"indentSquareBrackets", squareBrackets);
+}
+
+bool AutoIndent::matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key,
+                            Cache<oniguruma::wregex>& cache)
+{
+    std::optional<oniguruma::wregex>& rule = slotFor(scope, cache);
+    if (!rule)
+        rule = compiled(setting<const_substring>(key, scope));
+    try
+    {
+        return rule->get() && oniguruma::matches_at_start(line, *rule);
+    }
+    catch (const oniguruma::regex_error& failure)
+    {
+        log_helper() << "regex error: " << failure.what() << " in " << toUtf8(key);
+        return false;
+    }
+}
+
+// A faulty pattern is remembered as none, so that it is reported once.
+oniguruma::wregex AutoIndent::compiled(const_substring pattern)
+{
+    const auto [entry, isNew] = patterns.try_emplace(pattern.str());
+    try
+    {
+        if (isNew && !pattern.empty())
+            entry->second = oniguruma::wregex(fromUtf8(pattern), 0);
+    }
+    catch (const oniguruma::regex_error& failure)
+    {
+        log_helper() << "regex error: " << failure.what();
+    }
+    return entry->second;
+}
+
+bool AutoIndent::lookUpFlag(NameStack scope, const wchar_t* key, Cache<bool>& cache)
+{
+    std::optional<bool>& flag = slotFor(scope, cache);
+    if (!flag)
+        flag = setting<bool>(key, scope);
+    return *flag;
+}

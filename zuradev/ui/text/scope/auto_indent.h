@@ -1,0 +1,43 @@
+#pragma once
+
+#include "zuradev/ui/text/lexer/wregex.h"
+#include "zuradev/ui/text/scope/name_stack.h"
+
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+// What the language metadata says about the indentation of a line. Each rule is looked up once for a scope, so one
+// object serves the scopes of one grammar. For the main thread.
+class AutoIndent
+{
+public:
+    // A line comes without its line feed, and a pattern must match from its first character. A rule that is missing or
+    // faulty never holds.
+    bool increaseIndent(zevur::usubstring line, NameStack scope);
+    bool decreaseIndent(zevur::usubstring line, NameStack scope);
+    bool increaseNextLineIndent(zevur::usubstring line, NameStack scope);
+    bool disableIncreaseNextLineIndent(zevur::usubstring line, NameStack scope);
+    bool ignoredLine(zevur::usubstring line, NameStack scope);
+    bool cancelCompletion(zevur::usubstring line, NameStack scope);
+
+    bool preserveIndent(NameStack scope);
+    bool indentBracketsParen(NameStack scope);
+    bool indentBracketsSquare(NameStack scope);
+
+    // For a change of grammar, after which the ids of scopes mean other scopes.
+    void clear() { *this = {}; }
+
+private:
+    // By the id of the scope; empty until it is asked about.
+    template <class Rule>
+    using Cache = std::vector<std::optional<Rule>>;
+
+    bool matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache);
+    oniguruma::wregex compiled(const_substring pattern);
+    static bool lookUpFlag(NameStack scope, const wchar_t* key, Cache<bool>& cache);
+
+    std::unordered_map<std::string, oniguruma::wregex> patterns; // by their text
+    Cache<oniguruma::wregex> increase, decrease, increaseNext, disableIncreaseNext, ignored, cancel;
+    Cache<bool> preserve, parens, squareBrackets;
+};
