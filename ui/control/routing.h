@@ -1,0 +1,21 @@
+// Finds the control that takes a message. Each function answers that control, or null. The root may be null.
+//
+//     route_message_using_input_focus(run_command_message{ name, args }, root)
+#pragma once
+
+#include "ui/control/control.h"
+
+// Offers the message along the root's focus chain, from the innermost control outwards: the whole first pass, then the
+// main pass. The other two make only one of these.
+SP<control> route_message_using_input_focus(ui_message message, control* root);
+SP<control> pre_route_message_using_input_focus(ui_message message, control* root);
+SP<control> post_route_message_using_input_focus(ui_message message, control* root);
+
+// Offers the message to all controls at a point of the root: the first pass from the root to the one in front, the main
+// pass back. Those that are removed meanwhile are passed over.
+SP<control> route_message_using_position(ui_message message, control* root, point position);
+
+// Both bring the layout up to date, and append the root first. The first goes down through the front-most child at the
+// point only; the second through all of them, from back to front.
+void find_controls_at_position(control* root, point position, std::vector<SP<control>>* out);
+void find_controls_at_position_including_siblings(control* root, point position, std::vector<SP<control>>* out);
