@@ -1,0 +1,208 @@
+#include "tests/support/random_input.h"
+#include "tests/zuradev/ui/text/layout/layout_test.h"
+
+namespace
+{
+
+// What one walk over a whole text gives, which knows nothing of nodes or of earlier layouts.
+struct Reference : Recorder
+{
+    Reference(const TokenStorage& text, const LayoutInfo& info)
+    {
+        const double advance = info.fontLayout.lineAdvance();
+        TokenWordWrapper<Recorder> wrapper(info, nullptr, *this);
+        int64_t lineStart = 0;
+        int row = 0;
+        double lineTop = 0;
+        auto endLine = [&](double bottom) {
+            visitNewLine(0, std::exchange(lineTop, bottom), bottom, row++,
+                         { std::exchange(lineStart, wrapper.position), wrapper.position });
+        };
+        for (const Token& token : text.tokens())
+        {
+            tokenStarts.emplace_back(wrapper.position, point{ wrapper.state.x, wrapper.y });
+            wrapper.processToken(&token);
+            if (token.isNewline())
+                endLine(wrapper.y +
+                        (info.folds->regions.contains({ wrapper.position - 1, wrapper.position }) ? advance : 0));
+        }
+        tokenStarts.emplace_back(wrapper.position, point{ wrapper.state.x, wrapper.y });
+        endLine(wrapper.y + advance);
+        extents.y = wrapper.y + advance;
+        for (const Piece& piece : pieces)
+            extents.x = std::max(extents.x, piece.xEnd);
+    }
+
+    point extents;
+    std::vector<std::pair<int64_t, point>> tokenStarts;
+};
+
+class RandomLayout : public LayoutTest
+{
+protected:
+    std::wstring someText(size_t most)
+    {
+        static const std::wstring parts[] = {
+            L"a ",
+            L"word ",
+            L"WW ",
+            L"x.y",
+            L"(",
+            L" ",
+            L"\t",
+            L"\n",
+            L"\n    ",
+            L"\n\t\t",
+            L"\n\n",
+            L"\x01",
+            L"\xd800",
+            L"日本",
+            L"/*",
+            L"*/",
+            L"a_word_that_is_too_long_for_most_rows ",
+        };
+        std::wstring text;
+        const bool oneLine = random.one_in(8);
+        for (size_t count = random.below(most) + 1; count > 0; --count)
+            if (const std::wstring& part = random.pick(parts); !oneLine || part[0] != '\n')
+                text += part;
+        return text;
+    }
+
+    int64_t someOffset() { return int64_t(random.below(size_t(storage->size()) + 1)); }
+
+    // Often from or to the seam between two nodes.
+    SelectionRegion someRegion()
+    {
+        int64_t from = someOffset();
+        if (random.one_in(3))
+            from = storage->find(from).buffer->calculateCharacterOffset();
+        const auto length = int64_t(random.below(random.one_in(5) ? 4000 : 30));
+        return SelectionRegion(from, random.one_in(2) ? from + length : from - length)
+            .intersection({ 0, storage->size() });
+    }
+
+    void edit()
+    {
+        storage->beginEdits();
+        for (size_t count = random.below(3) + 1; count > 0; --count)
+        {
+            SelectionRegion erased;
+            std::wstring text;
+            const int64_t at = someOffset();
+            if (storage->size() > 12'000 || random.one_in(2))
+                storage->eraseCharacters(erased = someRegion());
+            else
+                storage->insertCharacters(at, text = someText(random.one_in(4) ? 1500 : 4));
+            for (const SP<TextLayout>& layout : layouts)
+            {
+                SelectionSet& folds = layout->info().folds->regions;
+                folds.charactersErased(erased, true);
+                folds.removeEmptySelectionRegions();
+                folds.charactersInserted(at, std::ssize(text), false, true);
+            }
+        }
+        storage->endEdits();
+    }
+
+    void changeLayout(SP<TextLayout>& layout)
+    {
+        static constexpr float widths[] = { 1, 95, 300, 301, 700, 5000, unwrapped, unwrapped };
+        LayoutInfo how = layout->info();
+        if (random.one_in(2))
+            how.wrapWidth = random.pick(widths);
+        else if (random.one_in(8))
+            how.fontLayout.font = random.one_in(2) ? &font : &narrowFont;
+        else
+        {
+            how.folds = make_sp<FoldData>(*how.folds);
+            random.one_in(3) ? how.folds->regions.subtract(someRegion()) : how.folds->regions.add(someRegion());
+            if (random.one_in(6))
+                how.folds->regions.clear();
+            how.folds->regions.removeEmptySelectionRegions();
+        }
+        SP<TextLayout> next = layOut(how);
+        if (!random.one_in(10))
+            next->succeed(layout);
+        layout = next;
+    }
+
+    void comparePositions(TextLayout& layout, const Reference& reference)
+    {
+        const SelectionSet& folds = layout.info().folds->regions;
+        auto isHidden = [&](int64_t offset) { return folds.contains({ offset - 1, offset + 1 }); };
+        for (int i = 0; i < 20; ++i)
+        {
+            const auto [start, expected] = random.pick(reference.tokenStarts);
+            ASSERT_EQ(layout.pointToView(start), expected) << start;
+
+            const int64_t offset = someOffset();
+            const point at = layout.pointToView(offset, double(random.below(100)));
+            const int64_t back = layout.viewToPoint(at + point{ 1, 0 });
+            if (!isHidden(offset))
+            {
+                ASSERT_EQ(back, offset) << at;
+            }
+            ASSERT_FALSE(isHidden(back)) << at;
+        }
+    }
+
+    void compareArea(TextLayout& layout, const Reference& reference)
+    {
+        const point corner = { double(random.below(size_t(reference.extents.x) + 1)),
+                               double(random.below(size_t(reference.extents.y))) };
+        const interval2d area = { corner.x, corner.y, corner.x + 200, corner.y + 100 };
+        auto shownPieces = [&](std::vector<Recorder::Piece> pieces, double shift) {
+            std::erase_if(pieces, [&](Recorder::Piece& piece) {
+                piece.at.y += shift;
+                return piece.at.y + 10 <= area.y0 || piece.at.y >= area.y1 || piece.xEnd < area.x0 ||
+                       piece.at.x > area.x1;
+            });
+            return pieces;
+        };
+        ASSERT_TRUE(shownPieces(rendered(layout, area).pieces, area.y0) == shownPieces(reference.pieces, 0));
+
+        // Of a line that goes on below the area, only the start is known.
+        auto shownLines = [&](const std::vector<Recorder::Line>& lines, double shift) {
+            std::vector<Recorder::Line> shown;
+            for (auto [top, bottom, row, text] : lines)
+                if (bottom + shift > area.y0 && top + shift < area.y1)
+                    shown.push_back({ top + shift, std::min(bottom + shift, area.y1), row, text });
+            return shown;
+        };
+        Recorder gutter;
+        visitNewLines(layout, gutter, gutter, area);
+        ASSERT_EQ(shownLines(gutter.lines, area.y0), shownLines(reference.lines, 0));
+    }
+
+    void compare(TextLayout& layout)
+    {
+        // Some of the layout is made from tokens that are still to be lexed again.
+        layout.pointToView(someOffset());
+        storage->updateLexerState(storage->size());
+        const Reference reference(*storage, layout.info());
+        ASSERT_EQ(layout.viewExtents(), reference.extents);
+        ASSERT_NO_FATAL_FAILURE(comparePositions(layout, reference));
+        ASSERT_NO_FATAL_FAILURE(compareArea(layout, reference));
+    }
+
+    random_input random{ 5 };
+    TestFont narrowFont{ 6 };
+    std::vector<SP<TextLayout>> layouts;
+};
+
+} // namespace
+
+TEST_F(RandomLayout, AgreesWithAFreshWalkAfterEveryChange)
+{
+    storage->syntax(cSyntax);
+    setText(someText(1) + repeated(someText(300), 20));
+    layouts = { layOut(info(300)), layOut(info()) };
+    do
+    {
+        for (size_t count = random.below(3) + 1; count > 0; --count)
+            random.one_in(2) ? edit() : changeLayout(layouts[random.below(2)]);
+        storage->check();
+        ASSERT_NO_FATAL_FAILURE(compare(*random.pick(layouts)));
+    } while (random.has_time());
+}

@@ -1,0 +1,35 @@
+#include "zuradev/ui/text/layout/layout_summary.h"
+
+#include "zuradev/ui/text/token/token_buffer.h"
+
+LayoutSummary::LayoutSummary(const LayoutTracker& tracker, unsigned layout)
+    : fontLayout(tracker.layoutInfo(layout).fontLayout), layout(layout),
+      wrapper(tracker.layoutInfo(layout), tracker.widthFont(), recorder)
+{}
+
+void LayoutSummary::passSubtree(const TokenBuffer& node)
+{
+    top += node.layouts[layout].total().height;
+    offset += node.totalCharacters();
+}
+
+void LayoutSummary::passBuffer(const TokenBuffer& node)
+{
+    top += node.layouts[layout].own.height;
+    offset += node.characters;
+}
+
+void LayoutSummary::foundBuffer(const TokenBuffer& node)
+{
+    wrapper.resume(node.layouts[layout].start, top, offset);
+}
+
+void LayoutSummary::foundToken(const Token& token, uint32_t offsetInToken)
+{
+    // The pen's place holds when nothing of the token shows before the offset: inside a fold, behind the marker.
+    recorder.corner = { wrapper.state.x, wrapper.textTop() };
+    if (offsetInToken > 0)
+        wrapper.processPartialToken(&token, token.text().substr(0, offsetInToken));
+    viewPoint = { recorder.corner.x, recorder.corner.y - fontLayout.linePaddingTop };
+    wrapPoint = { wrapper.state.wrapIndent, viewPoint.y + fontLayout.lineAdvance() };
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "zuradev/ui/text/layout/token_word_wrapper.h"
+
+class LayoutTracker;
+class TokenBuffer;
+
+// Finds the place of an offset in a layout that is up to date. TokenSequence::summarise leads it to the offset's
+// token, and foundToken gives the answer.
+class LayoutSummary
+{
+public:
+    LayoutSummary(const LayoutTracker& tracker, unsigned layout);
+
+    void passSubtree(const TokenBuffer& node);
+    void passBuffer(const TokenBuffer& node);
+    void foundBuffer(const TokenBuffer& node);
+    void passToken(const Token& token) { wrapper.processToken(&token); }
+    void foundToken(const Token& token, uint32_t offsetInToken);
+
+    // Both with the top of their row.
+    point viewPoint; // behind what is visible before the offset
+    point wrapPoint; // where the offset would stand if the row broke there
+
+private:
+    // Keeps the top right corner of the last piece.
+    struct RecordingTextRenderer : NullTextRenderer
+    {
+        void emit(point p, double xEnd, zevur::usubstring) { corner = { xEnd, p.y }; }
+
+        point corner;
+    };
+
+    const FontLayoutInfo& fontLayout;
+    const unsigned layout;
+    double top = 0;
+    int64_t offset = 0;
+    RecordingTextRenderer recorder;
+    TokenWordWrapper<RecordingTextRenderer> wrapper;
+};

@@ -1,0 +1,75 @@
+// Folding and unfolding: each makes a new set of folds, and lays out the views that show it.
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/render/token_renderer.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+bool applyIfChanged(TextBufferView& view, SelectionSet regions)
+{
+    if (regions == view.foldedRegions())
+        return false;
+    auto folds = make_sp<FoldData>();
+    folds->regions = std::move(regions);
+    view.applyFoldData(std::move(folds));
+    return true;
+}
+
+void removeIntersecting(SelectionSet& folds, SelectionRegion region, std::vector<SelectionRegion>* removed)
+{
+    auto fold = std::partition_point(folds.begin(), folds.end(), [&](auto f) { return f.end() <= region.begin(); });
+    for (; fold != folds.end() && fold->intersects(region); fold = folds.erase(fold))
+        if (removed)
+            removed->push_back(*fold);
+}
+
+} // namespace
+
+const SP<FoldData>& TextBufferView::get_fold_data() const
+{
+    return selection_->folds;
+}
+
+bool TextBufferView::fold(const std::vector<SelectionRegion>& regions)
+{
+    SelectionSet folds = foldedRegions();
+    for (SelectionRegion region : regions)
+        if (SelectionRegion within = region.intersection({ 0, buffer_->size() }); !within.empty())
+            folds.add(within);
+    return applyIfChanged(*this, std::move(folds));
+}
+
+bool TextBufferView::unfold(SelectionRegion region, std::vector<SelectionRegion>* removed)
+{
+    return unfold(std::vector{ region }, removed);
+}
+
+bool TextBufferView::unfold(const std::vector<SelectionRegion>& regions, std::vector<SelectionRegion>* removed)
+{
+    SelectionSet folds = foldedRegions();
+    for (SelectionRegion region : regions)
+        removeIntersecting(folds, region, removed);
+    return applyIfChanged(*this, std::move(folds));
+}
+
+// All views let go of the old layout before a listener can ask about the new one, which then takes over its nodes.
+void TextBufferView::applyFoldData(SP<FoldData> folds)
+{
+    selection_->folds = std::move(folds);
+    std::vector<SP<TextBufferView>> sharing;
+    for (TextBufferView* view : buffer_->views())
+        if (view->selection_ == selection_)
+            sharing.emplace_back(view)->layoutChanged();
+    for (const SP<TextBufferView>& view : sharing)
+        view->foldsChanged.call();
+}
+
+void TextBufferView::extractFoldCandidateLocations(std::vector<FoldCandidate>* out) const
+{
+    const interval2d area = viewArea();
+    const size_t before = out->size();
+    layout_->extractFoldCandidateLocations(area, out);
+    for (FoldCandidate& candidate : std::span(*out).subspan(before))
+        candidate.y += area.y0;
+}
