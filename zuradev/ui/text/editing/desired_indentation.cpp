@@ -1,0 +1,126 @@
+#include "zuradev/ui/text/editing/desired_indentation.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/indentation.h"
+#include "zuradev/ui/text/scope/auto_indent.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// How far back the bracket is looked for that a line closes.
+constexpr int bracketDistance = 1000;
+
+struct Line
+{
+    Line(const SP<TextBufferView>& view, int64_t pos)
+        : region(expandPointToHardLine(view, pos)), text(view->buffer()->substr(region)),
+          scope(view->buffer()->syntaxNameStack(region.b))
+    {}
+
+    std::wstring indentation() const { return extractLeadingWhiteSpace(text).str(); }
+    bool isBlank() const { return std::ranges::all_of(text, isTabOrSpace); }
+
+    SelectionRegion region;
+    std::wstring text;
+    NameStack scope; // at its end
+};
+
+// A line, with what its brackets say about where its statement began.
+struct Statement
+{
+    Statement(const SP<TextBufferView>& view, const Line& last, unsigned kinds)
+        : depth(view->buffer()->countBrackets(last.region, kinds, &unmatched)), first(last)
+    {
+        if (depth >= 0)
+            return;
+        const SelectionRegion pair = view->buffer()->extractBrackets(unmatched + 1, kinds, bracketDistance);
+        if (!pair.empty())
+            first = Line(view, pair.begin());
+    }
+
+    int64_t unmatched = 0;
+    int depth;  // the brackets that the last line opens, less those that it closes
+    Line first; // where those were opened
+};
+
+std::optional<Line> lineAbove(const SP<TextBufferView>& view, int64_t lineStart)
+{
+    while (lineStart > 0)
+    {
+        Line line(view, lineStart - 1);
+        if (!line.isBlank() && !view->buffer()->indentRules().ignoredLine(line.text, line.scope))
+            return line;
+        lineStart = line.region.a;
+    }
+    return std::nullopt;
+}
+
+// Whether the line is indented only because of the one above, such as a condition without braces.
+bool isOneLineBody(const SP<TextBufferView>& view, const Line& line, unsigned kinds)
+{
+    const std::optional<Line> above = lineAbove(view, line.region.a);
+    if (!above)
+        return false;
+    const Line opener = Statement(view, *above, kinds).first;
+    AutoIndent& rules = view->buffer()->indentRules();
+    int64_t unmatched = 0;
+    return rules.increaseNextLineIndent(opener.text, opener.scope) &&
+           !rules.increaseIndent(opener.text, opener.scope) &&
+           view->buffer()->countBrackets({ opener.region.a, above->region.b }, kinds, &unmatched) <= 0;
+}
+
+std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line)
+{
+    const BufferOptions& options = view->buffer()->options;
+    AutoIndent& rules = view->buffer()->indentRules();
+    const unsigned kinds = (rules.indentBracketsParen(line.scope) ? Parentheses : 0u) |
+                           (rules.indentBracketsSquare(line.scope) ? SquareBrackets : 0u);
+    const Statement statement(view, previous, kinds);
+    const Line& base = statement.first;
+
+    const bool opensBlock = rules.increaseIndent(previous.text, previous.scope);
+    const bool closesBlock = rules.decreaseIndent(line.text, line.scope);
+    const bool continues = statement.depth > 0 || rules.increaseNextLineIndent(base.text, base.scope);
+
+    std::wstring indentation = base.indentation();
+    if (!opensBlock && !continues && isOneLineBody(view, base, kinds))
+        removeOneIndentLevel(indentation, options.tabSize);
+
+    if (opensBlock && !closesBlock)
+        indentation += '\t';
+    else if (closesBlock && !opensBlock)
+        removeOneIndentLevel(indentation, options.tabSize);
+    else if (!opensBlock && continues && options.smartIndent &&
+             !rules.disableIncreaseNextLineIndent(line.text, line.scope))
+    {
+        if (statement.depth > 0 && options.indentToBracket)
+            indentation.resize(size_t(statement.unmatched - base.region.a + 1), ' ');
+        else
+            indentation += '\t';
+    }
+    return indentation;
+}
+
+} // namespace
+
+std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
+{
+    TextBuffer& buffer = *view->buffer();
+    const Line line(view, pos);
+    if (line.region.a == 0 || buffer.indentRules().preserveIndent(line.scope))
+        return line.indentation();
+    if (!line.isBlank() && buffer.indentRules().ignoredLine(line.text, buffer.syntaxNameStack(line.region.a)))
+        return line.indentation();
+
+    const std::optional<Line> previous = lineAbove(view, line.region.a);
+    return previous ? indentationAfter(view, *previous, line) : L"";
+}
+
+int64_t prevNonIgnoredLine(const SP<TextBufferView>& view, int64_t lineStart, std::wstring& text)
+{
+    const std::optional<Line> line = lineAbove(view, view->buffer()->storage().clamped(lineStart));
+    text = line ? line->text : L"";
+    return line ? line->region.b : 0;
+}

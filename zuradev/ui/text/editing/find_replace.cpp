@@ -1,0 +1,283 @@
+#include "zuradev/ui/text/editing/find_replace.h"
+
+#include "base/ascii.h"
+#include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/region_edits.h"
+#include "zuradev/ui/text/editing/region_navigation.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/util/regex_util.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+#include <cwctype>
+
+namespace
+{
+
+constexpr SelectionRegion notFound(-1, -1);
+
+void showStatus(const std::wstring& text)
+{
+    if (NotificationManager::alive())
+        NotificationManager::instance()->statusMessage(text);
+}
+
+std::wstring counted(size_t count, const wchar_t* one, const wchar_t* several)
+{
+    return std::to_wstring(count) + L" " + (count == 1 ? one : several);
+}
+
+// One search: what is looked for, and what has been found. It keeps the status bar informed.
+class Search
+{
+public:
+    Search(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags,
+           const std::wstring* format)
+        : buffer(*view->buffer()), within(within), flags(flags),
+          pattern(
+              buildRegex(text, flags & FIND_REGEX, flags & FIND_CASE_SENSITIVE, flags & FIND_WHOLE_WORD, searchFlags)),
+          format(format)
+    {}
+
+    bool findAll()
+    {
+        return report([&] {
+            collectAll();
+            return !matches.empty();
+        });
+    }
+
+    // The index of the next match among those collected.
+    std::optional<size_t> findNext(int64_t pos, bool inclusive)
+    {
+        std::optional<size_t> index;
+        report([&] {
+            const bool direct = within.empty() && !(flags & FIND_REVERSE);
+            index =
+                direct ? searchForward(inclusive ? pos : (pos + 1) % (buffer.size() + 1)) : pickFromAll(pos, inclusive);
+            return index.has_value();
+        });
+        return index;
+    }
+
+    // The search must have a format.
+    const std::wstring& replacement(size_t index) const { return regexFormat() ? replacements[index] : *format; }
+
+    SelectionSet matches;
+
+private:
+    bool report(const std::function<bool()>& search)
+    {
+        if (NotificationManager::alive())
+            NotificationManager::instance()->clearStatusMessage();
+        try
+        {
+            if (search())
+                return true;
+            showStatus(L"Unable to find " + pattern + (within.empty() ? L"" : L" in selection"));
+        }
+        catch (const RegexError& failure)
+        {
+            showStatus(fromUtf8(failure.what()));
+        }
+        return false;
+    }
+
+    void collectAll()
+    {
+        if (within.empty())
+            buffer.findAll(pattern, searchFlags, matches, regexFormat(), &replacements);
+        else
+            buffer.findAllWithin(pattern, searchFlags, within, matches, regexFormat(), &replacements);
+    }
+
+    std::optional<size_t> searchForward(int64_t start)
+    {
+        SelectionRegion match = buffer.findFrom(pattern, searchFlags, start, regexFormat(), &replacements);
+        if (match == notFound && start > 0 && wraps())
+            match = buffer.findFrom(pattern, searchFlags, 0, regexFormat(), &replacements);
+        if (match == notFound)
+            return std::nullopt;
+        matches.add(match);
+        return 0;
+    }
+
+    std::optional<size_t> pickFromAll(int64_t pos, bool inclusive)
+    {
+        collectAll();
+        const bool reverse = flags & FIND_REVERSE;
+        const auto liesBefore = [&](SelectionRegion match) {
+            return reverse || inclusive ? match.a < pos : match.a <= pos;
+        };
+        const size_t before =
+            size_t(std::partition_point(matches.begin(), matches.end(), liesBefore) - matches.begin());
+        if (reverse ? before > 0 : before < matches.size())
+            return reverse ? before - 1 : before;
+        if (matches.empty() || !wraps())
+            return std::nullopt;
+        return reverse ? matches.size() - 1 : 0;
+    }
+
+    // Says so, when it does.
+    bool wraps() const
+    {
+        if (flags & FIND_WRAP)
+            showStatus(within.empty() ? L"Wrapped past end of file" : L"Wrapped past end of selection");
+        return flags & FIND_WRAP;
+    }
+
+    // Whole words are found by a regular expression too, but their replacement is plain text.
+    const std::wstring* regexFormat() const { return flags & FIND_REGEX ? format : nullptr; }
+
+    const TextBuffer& buffer;
+    const SelectionSet& within;
+    const unsigned flags;
+    unsigned searchFlags = 0;
+    const std::wstring pattern;
+    const std::wstring* const format;
+    std::vector<std::wstring> replacements; // one for each match, with a regexFormat
+};
+
+SelectionRegion startingRegion(const SP<TextBufferView>& view, unsigned flags)
+{
+    const int64_t edge = flags & FIND_REVERSE ? view->buffer()->size() : 0;
+    return view->selectionSet().empty() ? SelectionRegion(edge, edge) : view->selectionSet().back();
+}
+
+bool selectMatch(const SP<TextBufferView>& view, SelectionRegion match, unsigned flags)
+{
+    if (match == notFound)
+        return false;
+    const ScopedAction action("", view->buffer());
+    selectAndShowRegion(view, { match.a, flags & FIND_NO_SELECTION ? match.a : match.b });
+    return true;
+}
+
+std::wstring withCaseOf(const std::wstring& model, std::wstring text)
+{
+    bool hasUpper = false, hasLower = false;
+    for (size_t i = 0; i < text.size(); ++i)
+    {
+        const bool upper = i < model.size() ? ascii_lower(model[i]) != model[i] : hasUpper && !hasLower;
+        const bool lower = i < model.size() ? ascii_upper(model[i]) != model[i] : hasLower && !hasUpper;
+        if (upper || lower)
+            text[i] = wchar_t(upper ? std::towupper(wint_t(text[i])) : std::towlower(wint_t(text[i])));
+        hasUpper |= upper;
+        hasLower |= lower;
+    }
+    return text;
+}
+
+// The regions after a match in one of them has changed its length.
+SelectionSet afterReplacement(SelectionSet regions, SelectionRegion match, int64_t growth)
+{
+    for (size_t i = 0; i < regions.size(); ++i)
+    {
+        const SelectionRegion region = regions[i];
+        if (region.end() >= match.b)
+            regions.unsafeAssign(i,
+                                 { region.begin() + (region.begin() > match.a ? growth : 0), region.end() + growth });
+    }
+    return regions;
+}
+
+} // namespace
+
+std::wstring buildRegex(zevur::usubstring text, bool regex, bool caseSensitive, bool wholeWord, unsigned& searchFlags)
+{
+    searchFlags = (caseSensitive ? 0 : IGNORECASE) | (regex || wholeWord ? 0 : LITERAL);
+    return wholeWord ? L"\\b" + (regex ? text.str() : escapeRegex(text)) + L"\\b" : text.str();
+}
+
+SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const SelectionSet& within,
+                                        zevur::usubstring text, int64_t pos, bool inclusive, unsigned flags,
+                                        const std::wstring* format, std::vector<std::wstring>* replacements)
+{
+    Search search(view, within, text, flags, replacements ? format : nullptr);
+    const std::optional<size_t> index =
+        search.findNext(std::clamp<int64_t>(pos, -1, view->buffer()->size() + 1), inclusive);
+    if (!index)
+        return notFound;
+    if (format && replacements)
+        replacements->push_back(search.replacement(*index));
+    return search.matches[*index];
+}
+
+bool find(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags)
+{
+    const SelectionRegion current = startingRegion(view, flags);
+    const int64_t pos = flags & FIND_REVERSE ? current.begin() : current.end();
+    const bool inclusive = !(flags & FIND_NO_SELECTION);
+    SelectionRegion match = findSelectionRegionFrom(view, within, text, pos, inclusive, flags);
+    if (inclusive && match == current)
+        match = findSelectionRegionFrom(view, within, text, pos, false, flags);
+    return selectMatch(view, match, flags);
+}
+
+bool findFrom(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, int64_t pos,
+              bool inclusive, unsigned flags)
+{
+    return selectMatch(view, findSelectionRegionFrom(view, within, text, pos, inclusive, flags), flags);
+}
+
+bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags)
+{
+    Search search(view, within, text, flags, nullptr);
+    if (!search.findAll())
+        return false;
+    const ScopedAction action("", view->buffer());
+    showStatus(L"Found " + counted(search.matches.size(), L"match", L"matches"));
+    view->mutableSelectionSet() = std::move(search.matches);
+    translateViewToShowSelection(view, true);
+    return true;
+}
+
+void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+             const std::wstring& format, unsigned flags)
+{
+    const bool reverse = flags & FIND_REVERSE;
+    const SelectionRegion current = startingRegion(view, flags);
+    std::vector<std::wstring> replacement;
+    const SelectionRegion match = findSelectionRegionFrom(view, within, text, current.begin() + (reverse ? 1 : -1),
+                                                          false, flags, &format, &replacement);
+    if (match != current)
+    {
+        selectMatch(view, match, 0);
+        return;
+    }
+
+    const ScopedAction action("", view->buffer());
+    const int64_t growth = view->buffer()->isReadOnly() ? 0 : std::ssize(replacement[0]) - match.size();
+    const SelectionSet remaining = afterReplacement(within, match, growth);
+    replaceRegionPreservingCase(view->buffer(), replacement[0], flags & FIND_PRESERVE_CASE, match);
+    translateViewToShowPoint(view, match.a, true);
+    // The caret now stands behind the new text, which a search backwards must not look at.
+    if (reverse)
+        findFrom(view, remaining, text, match.a, false, flags);
+    else
+        find(view, remaining, text, flags);
+}
+
+void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                const std::wstring& format, unsigned flags)
+{
+    Search search(view, within, text, flags, &format);
+    if (view->buffer()->isReadOnly() || !search.findAll())
+        return;
+    const ScopedAction action("", view->buffer());
+    for (size_t i = search.matches.size(); i-- > 0;)
+        replaceRegionPreservingCase(view->buffer(), search.replacement(i), flags & FIND_PRESERVE_CASE,
+                                    search.matches[i]);
+    showStatus(L"Made " + counted(search.matches.size(), L"replacement", L"replacements"));
+}
+
+void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
+                                 SelectionRegion match)
+{
+    if (preserveCase)
+        exchangeText(*buffer, match, withCaseOf(buffer->substr(match), replacement.str()), true);
+    else
+        exchangeText(*buffer, match, replacement, true);
+}

@@ -1,0 +1,38 @@
+// Searching a view, with the outcome in its selection and in the status bar. Only matches inside the regions of
+// "within" count, unless it has none. A faulty pattern finds nothing, and the status bar says why.
+#pragma once
+
+#include "zuradev/ui/text/editing/view_fwd.h"
+
+constexpr unsigned FIND_REGEX = 1;
+constexpr unsigned FIND_CASE_SENSITIVE = 2;
+constexpr unsigned FIND_WHOLE_WORD = 4;
+constexpr unsigned FIND_REVERSE = 8;
+constexpr unsigned FIND_WRAP = 16;
+constexpr unsigned FIND_PRESERVE_CASE = 32;
+constexpr unsigned FIND_NO_SELECTION = 64; // puts a caret before the match
+
+// The pattern and the flags with which the document is to be searched for a text.
+std::wstring buildRegex(zevur::usubstring text, bool regex, bool caseSensitive, bool wholeWord, unsigned& searchFlags);
+
+// The next match, or (-1, -1); going forward, inclusive admits one that begins at the position. With a format and a
+// list, the list receives the replacement of that match.
+SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const SelectionSet& within,
+                                        zevur::usubstring text, int64_t pos, bool inclusive, unsigned flags,
+                                        const std::wstring* format = nullptr,
+                                        std::vector<std::wstring>* replacements = nullptr);
+
+// These select and show what they find: the match after the selection, the one after the position, all.
+bool find(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags);
+bool findFrom(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, int64_t pos,
+              bool inclusive, unsigned flags);
+bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags);
+
+// Replaces the selection if it is a match, and selects the next.
+void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+             const std::wstring& format, unsigned flags);
+void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                const std::wstring& format, unsigned flags);
+// With preserveCase each letter takes the case of the one that it replaces, and the rest that of a match of one case.
+void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
+                                 SelectionRegion match);

@@ -1,0 +1,95 @@
+#include "zuradev/ui/text/editing/hard_lines.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// Within this distance a walk finds the end of a line sooner than a search through the tree.
+constexpr int64_t walkingDistance = 160;
+
+} // namespace
+
+int64_t beginningOfHardLine(const SP<TextBufferView>& view, int64_t pos)
+{
+    const TokenStorage& text = view->buffer()->storage();
+    pos = text.clamped(pos);
+    for (auto at = text.iteratorAt(pos); at.position() > pos - walkingDistance;)
+    {
+        if (at.position() == 0)
+            return 0;
+        if (*--at == '\n')
+            return at.position() + 1;
+    }
+    return text.extractTextPoint(int(text.countNewlinesUntil(pos)), 0);
+}
+
+int64_t endOfHardLine(const SP<TextBufferView>& view, int64_t pos)
+{
+    const TokenStorage& text = view->buffer()->storage();
+    pos = text.clamped(pos);
+    for (auto at = text.iteratorAt(pos); at.position() < pos + walkingDistance; ++at)
+        if (at.position() == text.size() || *at == '\n')
+            return at.position();
+
+    const uint32_t row = text.countNewlinesUntil(pos);
+    return row == text.countNewlines() ? text.size() : text.extractTextPoint(int(row + 1), 0) - 1;
+}
+
+int64_t endOfHardLineIncludingNewline(const SP<TextBufferView>& view, int64_t pos)
+{
+    return std::min(endOfHardLine(view, pos) + 1, view->buffer()->size());
+}
+
+SelectionRegion expandPointToHardLine(const SP<TextBufferView>& view, int64_t pos)
+{
+    return expandToHardLine(view, { pos, pos });
+}
+
+SelectionRegion expandPointToHardLineIncludingNewline(const SP<TextBufferView>& view, int64_t pos)
+{
+    return expandToHardLineIncludingNewline(view, { pos, pos });
+}
+
+SelectionRegion expandToHardLine(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    return { beginningOfHardLine(view, region.begin()), endOfHardLine(view, region.end()) };
+}
+
+SelectionRegion expandToHardLineIncludingNewline(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    return { beginningOfHardLine(view, region.begin()), endOfHardLineIncludingNewline(view, region.end()) };
+}
+
+void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out)
+{
+    const TokenStorage& text = view->buffer()->storage();
+    int64_t start = text.clamped(region.begin());
+    const int64_t end = text.clamped(region.end());
+    if (start == end)
+        out.add({ start, end, region.xpos });
+    while (start < end)
+    {
+        const int64_t lineEnd = endOfHardLine(view, start);
+        out.add(lineEnd < end ? SelectionRegion(start, lineEnd) : SelectionRegion(start, end, region.xpos));
+        start = lineEnd + 1;
+    }
+}
+
+void splitIntoIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out)
+{
+    const int64_t start = beginningOfHardLine(view, region.begin());
+    const int64_t end = view->buffer()->storage().clamped(region.end());
+    const bool endsWithLine = end != start && view->buffer()->character(end - 1) == '\n';
+    splitIntoLines(view, { start, endsWithLine ? end : endOfHardLineIncludingNewline(view, end) }, out);
+}
+
+void splitSelectionIntoLineRegions(const SP<TextBufferView>& view, SelectionSet& out)
+{
+    SelectionSet blocks;
+    for (const SelectionRegion region : view->selectionSet())
+        blocks.add(expandToHardLine(view, region));
+    for (const SelectionRegion block : blocks)
+        splitIntoLines(view, block, out);
+}

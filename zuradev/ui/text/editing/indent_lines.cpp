@@ -1,0 +1,99 @@
+#include "zuradev/ui/text/editing/indent_lines.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
+#include "zuradev/ui/text/editing/desired_indentation.h"
+#include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/indentation.h"
+#include "zuradev/ui/text/editing/region_edits.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/selection_queries.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// Calls the function with the start of every selected line, from the last to the first. The line at whose start a
+// selection ends is not selected.
+template <class Function>
+void editSelectedLines(const SP<TextBufferView>& view, Function edit)
+{
+    if (view->buffer()->isReadOnly())
+        return;
+    const ScopedAction action("", view->buffer());
+    SelectionSet lines;
+    for (const SelectionRegion region : view->selectionSet())
+        splitIntoIntersectingLines(view, region, lines);
+    for (const SelectionRegion line : lastToFirst(lines))
+        edit(line.a);
+    translateViewToShowSelection(view, false);
+}
+
+// An empty line counts only where a caret stands on it.
+SelectionSet linesToReindent(const SP<TextBufferView>& view, const SelectionSet& selection)
+{
+    SelectionSet lines;
+    for (const SelectionRegion region : selection)
+    {
+        SelectionSet touched;
+        splitIntoLines(view, expandToHardLine(view, region), touched);
+        for (const SelectionRegion line : touched)
+            if (region.empty() || !line.empty())
+                lines.add(line);
+    }
+    return lines;
+}
+
+} // namespace
+
+void indent(const SP<TextBufferView>& view, zevur::usubstring text)
+{
+    editSelectedLines(view, [&](int64_t start) {
+        if (view->buffer()->character(start) != '\n')
+            typeOver(*view->buffer(), { start, start }, text);
+    });
+}
+
+void unindent(const SP<TextBufferView>& view)
+{
+    TextBuffer& buffer = *view->buffer();
+    editSelectedLines(view, [&](int64_t start) {
+        int64_t end = start;
+        while (end - start < buffer.options.tabSize && buffer.character(end) == ' ')
+            ++end;
+        buffer.eraseCharacters({ start, buffer.character(start) == '\t' ? start + 1 : end });
+    });
+}
+
+void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
+{
+    TextBuffer& buffer = *view->buffer();
+    if (buffer.isReadOnly())
+        return;
+    const ScopedAction action("", view->buffer());
+    const bool onlyCarets = allSelectionsEmpty(view);
+    const bool wholeDocument = !singleLine && onlyCarets && view->selectionSet().size() == 1;
+    const SelectionSet selection = wholeDocument ? SelectionSet({ 0, buffer.size() }) : view->selectionSet();
+
+    // From the top, since each line goes by the new indentation of those above.
+    int64_t shift = 0;
+    for (const SelectionRegion line : linesToReindent(view, selection))
+    {
+        const int64_t start = line.a + shift;
+        const std::wstring desired = desiredIndentation(view, start);
+        const bool forced = desired.empty() && forceIndent && singleLine && onlyCarets;
+        const std::wstring wanted = translatedIndentation(view, forced ? L"\t" : desired);
+        const std::wstring present = whiteSpaceAt(view, start);
+        if (wanted == present)
+            continue;
+
+        // Inserting behind the old indentation lets a selection keep the start of the line.
+        const int64_t end = start + std::ssize(present);
+        typeOver(buffer, { end, end }, wanted);
+        buffer.eraseCharacters({ start, end });
+        if (!forced)
+            markAutomaticWhiteSpace(view, { start, start + std::ssize(wanted) });
+        shift += std::ssize(wanted) - std::ssize(present);
+    }
+}

@@ -1,0 +1,46 @@
+#include "zuradev/ui/text/editing/join_lines.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/indentation.h"
+#include "zuradev/ui/text/editing/region_edits.h"
+#include "zuradev/ui/text/editing/region_mapping.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+std::vector<SelectionRegion> selectedLinesLastToFirst(const SP<TextBufferView>& view)
+{
+    SelectionSet lines;
+    splitSelectionIntoLineRegions(view, lines);
+    return lastToFirst(lines);
+}
+
+void joinAt(const SP<TextBufferView>& view, int64_t lineFeed)
+{
+    TextBuffer& buffer = *view->buffer();
+    const SelectionRegion gap = whiteSpaceAround(view, lineFeed).cover(whiteSpaceAround(view, lineFeed + 1));
+    const bool needsBlank = gap.a > 0 && !zevur::usubstring(L"([{\"'").find(buffer.character(gap.a - 1));
+    exchangeText(buffer, gap, needsBlank ? L" " : L"", false);
+}
+
+} // namespace
+
+void joinLines(const SP<TextBufferView>& view)
+{
+    TextBuffer& buffer = *view->buffer();
+    if (buffer.isReadOnly())
+        return;
+    const ScopedAction action("", view->buffer());
+    view->mutableSelectionSet() = mapRegions(view->selectionSet(), [&](SelectionRegion region) {
+        return region.empty() ? withCaret(region, false, endOfHardLine(view, region.b)) : region;
+    });
+
+    for (const SelectionRegion line : selectedLinesLastToFirst(view))
+        if (line.b < buffer.size())
+            joinAt(view, line.b);
+    for (const SelectionRegion line : selectedLinesLastToFirst(view))
+        buffer.eraseCharacters(whiteSpaceAround(view, line.b));
+}

@@ -1,0 +1,65 @@
+#include "zuradev/ui/text/editing/region_navigation.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+int64_t lastAnchor(const SP<TextBufferView>& view)
+{
+    return view->selectionSet().empty() ? 0 : view->selectionSet().back().a;
+}
+
+void selectMisspelling(const SP<TextBufferView>& view, const char* command, decltype(selectNextRegion)* select)
+{
+    const ScopedAction action(command, view->buffer(), true);
+    SelectionSet words;
+    view->buffer()->findMisspelledWords(words);
+    select(view, words);
+}
+
+} // namespace
+
+void selectAndShowRegion(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    const TokenStorage& text = view->buffer()->storage();
+    region = { text.clamped(region.a), text.clamped(region.b), region.xpos };
+    view->mutableSelectionSet() = SelectionSet(region);
+    translateViewToShowRegion(view, region, true);
+}
+
+void selectNextRegion(const SP<TextBufferView>& view, const SelectionSet& regions)
+{
+    if (regions.empty())
+        return;
+    const auto isPassed = [from = lastAnchor(view)](SelectionRegion r) { return r.begin() <= from; };
+    const auto next = std::partition_point(regions.begin(), regions.end(), isPassed);
+    selectAndShowRegion(view, next != regions.end() ? *next : regions.front());
+}
+
+void selectPrevRegion(const SP<TextBufferView>& view, const SelectionSet& regions)
+{
+    if (regions.empty())
+        return;
+    const auto liesBefore = [from = lastAnchor(view)](SelectionRegion r) { return r.end() < from; };
+    const auto next = std::partition_point(regions.begin(), regions.end(), liesBefore);
+    selectAndShowRegion(view, next != regions.begin() ? next[-1] : regions.back());
+}
+
+bool hasMisspellings(const SP<TextBufferView>& view)
+{
+    return view->buffer()->countMisspelledWords() > 0;
+}
+
+void nextMisspelledWord(const SP<TextBufferView>& view)
+{
+    selectMisspelling(view, "next_misspelling", selectNextRegion);
+}
+
+void prevMisspelledWord(const SP<TextBufferView>& view)
+{
+    selectMisspelling(view, "prev_misspelling", selectPrevRegion);
+}

@@ -1,0 +1,122 @@
+#include "zuradev/ui/text/editing/show_in_view.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/layout/unicode_font.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// Without word wrap, so many characters stay in sight to the right of a caret.
+constexpr int charactersAhead = 3;
+
+bool isInside(const interval2d& bounds, point p)
+{
+    return bounds.x0 <= p.x && p.x < bounds.x1 && bounds.y0 <= p.y && p.y < bounds.y1;
+}
+
+// How far a coordinate lies before or behind a range.
+double excess(double value, double low, double high)
+{
+    return value - std::clamp(value, low, high);
+}
+
+point unfoldAndLocate(const SP<TextBufferView>& view, int64_t pos)
+{
+    pos = view->buffer()->storage().clamped(pos);
+    view->unfold({ pos, pos });
+    return view->pointToView(pos);
+}
+
+void scrollBy(const SP<TextBufferView>& view, point distance)
+{
+    const point target = view->translation() + distance;
+    const point maximum = view->maximumTranslation();
+    view->setTranslation({ std::clamp(target.x, 0.0, maximum.x), std::clamp(target.y, 0.0, maximum.y) }, true);
+}
+
+// The first of the carets that lie nearest to the bounds, or none when one is inside. Finding a caret's place is dear,
+// so the search spreads from the top of the bounds, and only as far as a nearer one could be.
+std::optional<int64_t> nearestCaretOutOfSight(const SP<TextBufferView>& view, const SelectionSet& set)
+{
+    const interval2d bounds = visibleTextBounds(view);
+    const auto isAbove = [&](SelectionRegion region) { return view->pointToView(region.b).y < bounds.y0; };
+    const auto firstBelowTop = std::partition_point(set.begin(), set.end(), isAbove);
+
+    std::pair<double, int64_t> nearest(INFINITY, 0);
+    const auto mayGoOnFrom = [&](int64_t caret, point p) {
+        nearest = std::min(nearest, { distanceFrom(bounds, p), caret });
+        return std::abs(excess(p.y, bounds.y0, bounds.y1)) <= nearest.first;
+    };
+    for (auto region = firstBelowTop; region != set.end(); ++region)
+    {
+        const point p = view->pointToView(region->b);
+        if (isInside(bounds, p))
+            return std::nullopt;
+        if (!mayGoOnFrom(region->b, p))
+            break;
+    }
+    for (auto region = firstBelowTop; region-- != set.begin();)
+        if (!mayGoOnFrom(region->b, view->pointToView(region->b)))
+            break;
+    return nearest.second;
+}
+
+} // namespace
+
+void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool center)
+{
+    const point p = unfoldAndLocate(view, pos);
+    const interval2d bounds = visibleTextBounds(view);
+    if (!isInside(bounds, p))
+    {
+        const double dy = excess(p.y, bounds.y0, bounds.y1);
+        const double further = center && dy != 0 ? std::copysign((bounds.y1 - bounds.y0) / 2, dy) : 0;
+        scrollBy(view, { excess(p.x, bounds.x0, bounds.x1), std::floor(dy + further) });
+    }
+    view->selection()->checkForOutsideProtectedRegions();
+}
+
+void translateViewToShowPointAtCenter(const SP<TextBufferView>& view, int64_t pos)
+{
+    const point p = unfoldAndLocate(view, pos);
+    const interval2d bounds = visibleTextBounds(view);
+    scrollBy(view, { excess(p.x, bounds.x0, bounds.x1), std::floor(p.y - (bounds.y0 + bounds.y1) / 2) });
+}
+
+void translateViewToShowPointAtTop(const SP<TextBufferView>& view, int64_t pos)
+{
+    view->setTranslation({ 0, unfoldAndLocate(view, pos).y }, true);
+}
+
+void translateViewToShowRegion(const SP<TextBufferView>& view, SelectionRegion region, bool center)
+{
+    translateViewToShowPoint(view, region.a, center);
+    if (!region.empty())
+        translateViewToShowPoint(view, region.b, center);
+}
+
+void translateViewToShowSelectionSet(const SP<TextBufferView>& view, const SelectionSet& set, bool center)
+{
+    if (const auto caret = set.empty() ? std::nullopt : nearestCaretOutOfSight(view, set))
+        translateViewToShowPoint(view, *caret, center);
+}
+
+void translateViewToShowSelection(const SP<TextBufferView>& view, bool center)
+{
+    translateViewToShowSelectionSet(view, view->selectionSet(), center);
+}
+
+interval2d visibleTextBounds(const SP<TextBufferView>& view)
+{
+    const double margin = view->style().geometry.wordWrap ? 0 : charactersAhead * view->font()->maxCharWidth();
+    const point size =
+        view->screenToView({ view->viewport.width - margin, view->viewport.height - view->lineHeight() });
+    const point corner = view->translation();
+    return { corner.x, corner.y, corner.x + std::max(size.x, 0.0), corner.y + std::max(size.y, 0.0) };
+}
+
+double distanceFrom(const interval2d& area, point p)
+{
+    return std::min(length(p - point{ area.x0, area.y0 }), length(p - point{ area.x1, area.y1 }));
+}

@@ -1,0 +1,155 @@
+#include "zuradev/ui/text/editing/vertical_motion.h"
+
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/region_mapping.h"
+#include "zuradev/ui/text/editing/selection_operations.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/layout/unicode_font.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+constexpr double noXpos = SelectionRegion::noXpos;
+
+// Such a caret covers the last character of a region that was selected forwards.
+bool hasBlockCaret(const SP<TextBufferView>& view)
+{
+    return view->overwrite != view->style().inverseCaretState;
+}
+
+double xposAt(const SP<TextBufferView>& view, int64_t pos, double remembered)
+{
+    return remembered != noXpos ? remembered : view->pointToView(pos).x;
+}
+
+LineStep byLines(const SP<TextBufferView>& view, int lines, bool moveToLimit)
+{
+    return [&view, lines, moveToLimit](int64_t pos, double xpos) {
+        return _shiftTextPointByLines(view, pos, lines, moveToLimit, xpos);
+    };
+}
+
+SelectionSet steppedSelection(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step)
+{
+    return mapRegions(view->selectionSet(), [&](SelectionRegion region) {
+        if (!extend && !region.empty())
+            region = collapsed(region, !upward);
+        const int covered = region.b > region.a && hasBlockCaret(view) ? 1 : 0;
+        const int64_t from = region.b - covered;
+        const double xpos = xposAt(view, from, region.xpos);
+        return withCaret(region, extend, std::min(step(from, xpos) + covered, view->buffer()->size()), xpos);
+    });
+}
+
+// One axis of a translation after scrolling by units, or by as many whole ones as fit into the page.
+double scrolled(double translation, double amount, double unit, double page, bool byPages, double maximum)
+{
+    const double distance = byPages ? std::floor(page / unit) * unit : unit;
+    return amount == 0 || distance == 0 ? translation : std::clamp(translation - amount * distance, 0.0, maximum);
+}
+
+// Into the nearest of the rows that can be seen whole.
+void pullCaretIntoSight(const SP<TextBufferView>& view, SelectionRegion caret)
+{
+    const double height = view->lineHeight();
+    const point corner = view->translation();
+    const double top = std::ceil(view->screenToView(corner).y / height) * height;
+    const double bottom =
+        std::floor(view->screenToView(corner + point{ 0, view->viewport.height }).y / height) * height;
+
+    const double y = view->pointToView(caret.b, caret.xpos).y;
+    const double row = std::clamp(y, top, std::max(top, bottom - height));
+    if (row == y)
+        return;
+    const double xpos = xposAt(view, caret.b, caret.xpos);
+    view->mutableSelectionSet() = SelectionSet(withCaret(caret, false, view->viewToPoint({ xpos, row }), xpos));
+}
+
+} // namespace
+
+bool shiftSelectionRegionsVertically(const SP<TextBufferView>& view, bool forward, bool extend, bool moveToLimit)
+{
+    return adjustSelectionVertically(view, extend, !forward, byLines(view, forward ? 1 : -1, moveToLimit || extend));
+}
+
+bool canShiftSelectionRegionsVertically(const SP<TextBufferView>& view, bool forward, bool extend)
+{
+    return canAdjustSelectionVertically(view, extend, !forward, byLines(view, forward ? 1 : -1, extend));
+}
+
+bool shiftSelectionRegionsByPages(const SP<TextBufferView>& view, bool forward, bool extend)
+{
+    const point start = view->translation();
+    const int lines = int(view->viewport.height / view->lineHeight()) * (forward ? 1 : -1);
+    const bool changed = adjustSelectionVertically(view, extend, !forward, byLines(view, lines, true));
+
+    // A view that is scrolled past the end does not come back when paging down.
+    const double last = view->maximumContainedTranslation().y;
+    const double y = forward && start.y >= last ? start.y : std::clamp(start.y + view->lineHeight() * lines, 0.0, last);
+    view->setTranslation({ start.x, y }, true);
+    if (view->selectionSet().size() == 1)
+        translateViewToShowRegion(view, view->selectionSet().front(), true);
+    return changed;
+}
+
+void addSelectionRegionsVertically(const SP<TextBufferView>& view, bool forward)
+{
+    SelectionSet regions = steppedSelection(view, false, !forward, byLines(view, forward ? 1 : -1, false));
+    translateViewToShowSelectionSet(view, regions, false);
+    // Merging a caret with its equal would cost it its xpos, and the next row would get two.
+    for (const SelectionRegion region : view->selectionSet())
+        if (!regions.contains(region))
+            regions.add(region);
+    view->mutableSelectionSet() = std::move(regions);
+}
+
+void scrollView(const SP<TextBufferView>& view, float lines, float columns, bool byPages, bool moveCaret)
+{
+    const point from = view->translation();
+    const point maximum = view->maximumTranslation();
+    const Viewport& viewport = view->viewport;
+    view->setTranslation({ scrolled(from.x, columns, view->font()->emWidth(), viewport.width, byPages, maximum.x),
+                           scrolled(from.y, lines, view->lineHeight(), viewport.height, byPages, maximum.y) },
+                         true);
+
+    const SelectionSet& selection = view->selectionSet();
+    if (moveCaret && lines != 0 && selection.size() == 1 && selection.front().empty())
+        pullCaretIntoSight(view, selection.front());
+}
+
+void resetXPositions(const SP<TextBufferView>& view)
+{
+    SelectionSet& selection = view->mutableSelectionSet();
+    for (size_t i = 0; i < selection.size(); ++i)
+        selection.unsafeAssign(i, { selection[i].a, selection[i].b });
+}
+
+int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int lines, bool moveToLimit, double xpos)
+{
+    const int64_t limit = lines > 0 ? view->buffer()->size() : 0;
+    if (lines == 0 || (moveToLimit && pos == limit))
+        return pos;
+
+    const point from = view->pointToView(pos, xpos);
+    const point to{ xpos != noXpos ? xpos : from.x, from.y + double(view->lineHeight()) * lines };
+    const int64_t target = to.y >= 0 ? view->viewToPoint(to) : pos;
+    return moveToLimit && target == pos ? limit : target;
+}
+
+bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step)
+{
+    const SelectionSet regions = steppedSelection(view, extend, upward, step);
+    const bool changed = regions != view->selectionSet();
+    moveSelectionTo(view, regions);
+    return changed;
+}
+
+// A selected region collapses in either direction.
+bool canAdjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool /*upward*/, const LineStep& step)
+{
+    const auto moves = [&](SelectionRegion region) {
+        return (!extend && !region.empty()) || step(region.b, region.xpos) != region.b;
+    };
+    return std::ranges::any_of(view->selectionSet(), moves);
+}
