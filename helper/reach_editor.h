@@ -1,0 +1,6 @@
+#pragma once
+
+#include "base/editor_client.h"
+
+// Connects to the running editor, and starts one first when there is none. False after a line on standard error.
+[[nodiscard]] bool reach_editor(editor_client* editor, bool background);
