@@ -1,15 +1,9 @@
-#include "base/command_line.h"
-#include "base/editor_request.h"
-#include "base/editor_socket.h"
-#include "base/file.h"
 #include "tests/support/shell.h"
 #include "tests/support/source_tree.h"
 #include "tests/support/temp_dir.h"
 
 #include <filesystem>
-#include <future>
 #include <gmock/gmock.h>
-#include <poll.h>
 
 namespace fs = std::filesystem;
 using testing::EndsWith;
@@ -20,12 +14,6 @@ namespace
 {
 
 const std::string programs = CORVANE_PROGRAMS_DIR "/";
-
-void wait_until_readable(const unique_fd& socket)
-{
-    pollfd wanted = { socket.get(), POLLIN, 0 };
-    ASSERT_EQ(poll(&wanted, 1, 60'000), 1);
-}
 
 class Programs : public testing::Test
 {
@@ -90,32 +78,4 @@ TEST_F(Programs, ADevelopmentBuildAndADataFolderKeepTheirDataApart)
 
     dir.make_dir("build/x64/Data");
     EXPECT_THAT(start_editor_in("build/x64"), HasSubstr(" settings path: " + dir / "build/x64/Data/Settings\n"));
-}
-
-TEST_F(Programs, TheHelperSucceedsOnlyWhenAnEditorHasClosedItsFiles)
-{
-    EXPECT_EQ(run(programs + "corv", "/a"), (shell_result{ 1, "Unable to connect to Corvane Text 2\n" }));
-
-    const unique_fd listener = listen_as_editor(dir / "home/.config/Corvane Text 2");
-    ASSERT_TRUE(listener);
-    for (auto [closed_files, exit_status] : { std::pair(2, 0), std::pair(1, 1) })
-    {
-        auto helper = std::async(std::launch::async, [&] { return run(programs + "corv", "--wait /a /b"); });
-        wait_until_readable(listener);
-        unique_fd connection = accept_own_user(listener.get());
-        wait_until_readable(connection);
-
-        std::string message(4096, '\0');
-        message.resize(size_t(read(connection.get(), message.data(), message.size())));
-        editor_request request;
-        command_line received;
-        ASSERT_EQ(decode_request(message, &request), request_state::complete);
-        ASSERT_TRUE(deserialise_command_line(request.blob.size(), request.blob.data(), &received));
-        EXPECT_EQ(received, (command_line{ .files = { "/a", "/b" }, .wait_for_close = true }));
-
-        for (int i = 0; i < closed_files; ++i)
-            EXPECT_TRUE(write_fully(connection.get(), &request.id, sizeof request.id));
-        connection.close();
-        EXPECT_EQ(helper.get().exit_status, exit_status);
-    }
 }

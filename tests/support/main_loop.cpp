@@ -2,6 +2,7 @@
 
 #include "px/application.h"
 #include "px/detail/io_scheduler.h"
+#include "px/shared_file_system.h"
 
 #include <glib.h>
 
@@ -26,7 +27,7 @@ auto start_ticker()
 
 px_file_system* start_main_loop()
 {
-    return px_init_services();
+    return g_fs = px_init_services();
 }
 
 bool run_until(const std::function<bool()>& condition, std::chrono::milliseconds timeout)

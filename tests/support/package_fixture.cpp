@@ -25,7 +25,11 @@ package_fixture::package_fixture(const std::vector<std::string>& shipped)
     folder.make_dir("Default");
     folder.make_dir("User");
     for (const std::string& name : shipped)
+    {
         fs::copy(source_tree_path("packages/" + name), folder / name, fs::copy_options::recursive);
+        if (fs::exists(built_package_path(name)))
+            fs::copy(built_package_path(name), folder / name, fs::copy_options::recursive);
+    }
 
     packages_ = new catalogue(file_system(), folder.path(), {}, {}, {}, compare_test_packages, nullptr, 0);
     drain_main_queue();

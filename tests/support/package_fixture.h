@@ -15,7 +15,7 @@
 class package_fixture
 {
 public:
-    // Holds "Default" and "User", and copies of these folders of the project's packages/. It is scanned already.
+    // Holds "Default" and "User", and copies of these of the project's packages, as built. It is scanned already.
     explicit package_fixture(const std::vector<std::string>& shipped = {});
     ~package_fixture();
 

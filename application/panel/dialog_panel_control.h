@@ -1,0 +1,52 @@
+#pragma once
+
+#include "ui/control/control.h"
+#include "ui/settings/value.h"
+
+class sheet;
+
+// The base of the panels that a window shows, one at a time, below its groups. Its one child fills it and gives it its
+// size, and Tab walks through its fields.
+class dialog_panel_control : public control
+{
+public:
+    // The window, for a panel that closes itself.
+    class handler
+    {
+    public:
+        virtual ~handler() = default;
+        virtual void hide_panel() = 0;
+    };
+
+    static const meta_class* class_get_class();
+    const meta_class* get_class() const override { return class_get_class(); }
+
+    // It stands in the window by now. The sheet is the one on display, or null; the arguments are the command's.
+    virtual void show(sheet* shown, const value& args) = 0;
+
+    // In place of show, for a panel that is shown and has the focus. The first says whether the second would act.
+    virtual bool will_handle_show_again(const value& /*args*/) { return false; }
+    virtual bool show_again(const value& /*args*/) { return false; }
+
+    // Only while it is shown.
+    virtual void sheet_changed(sheet* shown) = 0;
+
+    // The first comes before the second when the user backs out.
+    virtual void cancel() {}
+    virtual void hide() = 0;
+
+    // These keep the height. False leaves the panel out of the session.
+    virtual bool write_session(value_map* session);
+    virtual void read_session(const value_map& session);
+
+    control_size calculate_size() override;
+    void on_layout() override;
+    void on_child_size_dirty(control* child) override;
+    bool pre_handle_event(const px_event_t* event) override;
+
+    // Borrowed; null while the panel belongs to no window.
+    class handler* handler = nullptr;
+
+    // As the user last sized it; 0 until it is first shown or restored.
+    double height = 0;
+};

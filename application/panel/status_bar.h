@@ -1,0 +1,44 @@
+#pragma once
+
+#include "application/sheet/sheet.h"
+#include "ui/theme/themed_container_control.h"
+
+class label_control;
+
+// The line at the bottom of a window: the latest message, or else where the caret is; the indentation; the grammar.
+class status_bar final : public themed_container_control
+{
+public:
+    status_bar();
+    ~status_bar() override;
+
+    // Null for none.
+    void sheet_changed(sheet* next);
+    // It stays for a few seconds.
+    void show_message(const std::string& text);
+
+    // The three texts, from the left, as they are drawn next.
+    std::vector<std::string> get_texts();
+
+    void on_layout() override;
+
+private:
+    void leave_sheet();
+    void refresh();
+    void show_menu(const char* file_name, point position);
+
+    SP<sheet> shown;
+    std::string message;
+    std::shared_ptr<status_bar*> message_timer; // dropping it cancels the timer
+    SP<label_control> status_label;
+    SP<label_control> indentation_label;
+    SP<label_control> syntax_label;
+};
+
+// Passes every status message to all bars.
+class status_bar_notifier
+{
+public:
+    static void add(status_bar* bar);
+    static void remove(status_bar* bar);
+};

@@ -1,0 +1,146 @@
+#include "application/plugins/python_runtime.h"
+
+#include "base/file.h"
+#include "base/log.h"
+#include "base/process_locale.h"
+
+#include <Python.h>
+
+#include <utility>
+
+namespace
+{
+
+auto& g_executable_dir = *new std::string;
+PyThreadState* g_main_thread_state = nullptr;
+
+// Both under the interpreter's lock.
+bool g_capture_output = false;
+auto& g_output_buffer = *new std::string;
+
+constexpr char redirect_output[] = R"(
+import corvanelog
+import sys
+class LogWriter:
+    def flush(self):
+        pass
+    def write(self, s):
+        corvanelog.log(s)
+        return len(s)
+sys.stdout = LogWriter()
+sys.stderr = LogWriter()
+)";
+
+// A traceback may name a file whose name is no UTF-8, and must be shown all the same.
+PyObject* log_text(PyObject*, PyObject* arguments)
+{
+    PyObject* text = nullptr;
+    PyObject* bytes = PyArg_ParseTuple(arguments, "U", &text)
+                          ? PyUnicode_AsEncodedString(text, "utf-8", "backslashreplace")
+                          : nullptr;
+    if (!bytes)
+        return nullptr;
+
+    const std::string utf8(PyBytes_AsString(bytes), size_t(PyBytes_Size(bytes)));
+    Py_DECREF(bytes);
+    log_partial_message(utf8.c_str());
+    if (g_capture_output)
+        g_output_buffer += utf8;
+    Py_RETURN_NONE;
+}
+
+PyObject* make_log_module()
+{
+    static PyMethodDef functions[] = { { "log", log_text, METH_VARARGS }, {} };
+    static PyModuleDef definition = { PyModuleDef_HEAD_INIT, "corvanelog", nullptr, -1, functions };
+    return PyModule_Create(&definition);
+}
+
+void start_interpreter()
+{
+#ifdef __SANITIZE_ADDRESS__
+    // The sanitizer sees neither faults nor pointers inside Python's own pools.
+    PyPreConfig early;
+    PyPreConfig_InitIsolatedConfig(&early);
+    early.allocator = PYMEM_ALLOCATOR_MALLOC;
+    Py_PreInitialize(&early);
+#endif
+    PyConfig config;
+    PyConfig_InitIsolatedConfig(&config);
+    config.write_bytecode = 0;
+    // The library is found from here; left to itself, Python would take that of the first "python3" on the path.
+    PyStatus status = PyConfig_SetBytesString(&config, &config.program_name, CORVANE_PYTHON);
+    if (!PyStatus_Exception(status))
+        status = Py_InitializeFromConfig(&config);
+    PyConfig_Clear(&config);
+    if (PyStatus_Exception(status))
+        Py_ExitStatusException(status);
+    init_process_locale();
+}
+
+void append_to_module_path(const std::string& folder)
+{
+    PyObject* entry = PyUnicode_DecodeFSDefault(folder.c_str());
+    if (!entry || PyList_Append(PySys_GetObject("path"), entry) != 0)
+        print_python_error();
+    Py_XDECREF(entry);
+}
+
+} // namespace
+
+void python_init(const char*, const char* executable_dir)
+{
+    g_executable_dir = executable_dir;
+    PyImport_AppendInittab("corvanelog", make_log_module);
+    start_interpreter();
+    append_to_module_path(g_executable_dir);
+    PyRun_SimpleString(redirect_output);
+    g_main_thread_state = PyEval_SaveThread();
+}
+
+void python_shutdown()
+{
+    if (g_main_thread_state)
+        PyEval_RestoreThread(std::exchange(g_main_thread_state, nullptr));
+}
+
+python_lock::python_lock() : state(PyGILState_Ensure()) {}
+
+python_lock::~python_lock()
+{
+    PyGILState_Release(PyGILState_STATE(state));
+}
+
+// PyErr_Print would leave the process for a SystemExit, with every unsaved text in it.
+void print_python_error()
+{
+    PyObject *type = nullptr, *error = nullptr, *traceback = nullptr;
+    PyErr_Fetch(&type, &error, &traceback);
+    if (!type)
+        return;
+    PyErr_NormalizeException(&type, &error, &traceback);
+    PyErr_Display(type, error, traceback);
+    for (PyObject* part : { type, error, traceback })
+        Py_XDECREF(part);
+}
+
+void begin_capture_output()
+{
+    g_capture_output = true;
+}
+
+std::string end_capture_output()
+{
+    g_capture_output = false;
+    return std::exchange(g_output_buffer, {});
+}
+
+scope_set_current_directory::scope_set_current_directory() : saved(get_current_directory())
+{
+    set_current_directory(g_executable_dir.c_str());
+}
+
+scope_set_current_directory::~scope_set_current_directory()
+{
+    set_current_directory(saved.c_str());
+}

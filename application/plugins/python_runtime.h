@@ -1,0 +1,44 @@
+// The life of the embedded interpreter, and where its output goes. Starting and stopping belong to the main thread.
+#pragma once
+
+#include <string>
+
+// Starts the interpreter, once, and leaves its lock free. The modules in the executable's folder can be imported, and
+// all that Python prints goes to the log. Built-in modules must have been added before.
+void python_init(const char* executable_file, const char* executable_dir);
+
+// Takes the lock for good, so that no thread of a plugin runs on. The interpreter is never finalised.
+void python_shutdown();
+
+// Holds the interpreter's lock, on any thread, also inside another such scope.
+class python_lock
+{
+public:
+    python_lock();
+    python_lock(const python_lock&) = delete;
+    python_lock& operator=(const python_lock&) = delete;
+    ~python_lock();
+
+private:
+    int state;
+};
+
+// Prints the pending error, if there is one, and clears it. A SystemExit is printed too: it does not end the editor.
+void print_python_error();
+
+// In between, what Python prints is also collected. Both need the lock.
+void begin_capture_output();
+std::string end_capture_output();
+
+// Makes the executable's folder the working directory until the end of the scope.
+class scope_set_current_directory
+{
+public:
+    scope_set_current_directory();
+    scope_set_current_directory(const scope_set_current_directory&) = delete;
+    scope_set_current_directory& operator=(const scope_set_current_directory&) = delete;
+    ~scope_set_current_directory();
+
+private:
+    std::string saved;
+};

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "px/dialogs.h"
+
+class memory_arena;
+
+// Appends the kinds of files for the open and save dialogs: the grammars that have extensions, sorted by name.
+void build_file_type_map(px_file_filters* out, memory_arena* arena);

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "ui/table/tabset_control.h"
+
+class pane_tabset_control;
+class sheet;
+class sheet_list;
+
+// One group on the screen: its tab strip, and below that the container of its sheet on display.
+class pane_container_control final : public themed_control, private tabset_control::handler
+{
+public:
+    // What a pane asks of its window.
+    class host
+    {
+    public:
+        virtual void close_by_index(int group, int index) = 0;
+        virtual void open_file_or_folder(const_substring path, unsigned flags) = 0;
+
+    protected:
+        ~host() = default;
+    };
+
+    // Both are borrowed, and may go first once no more events come.
+    pane_container_control(host* owner, sheet_list* sheets, int group);
+    ~pane_container_control() override;
+
+    static const meta_class* class_get_class();
+    const meta_class* get_class() const override { return class_get_class(); }
+
+    // The pane that the control lies in, or null.
+    static pane_container_control* around(const control* inner);
+
+    void show_tabset(bool show);
+    tabset_control* get_tabset() const;
+    // It takes the focus of a group without sheets.
+    control* get_sheet_container() const { return container.get(); }
+
+    // Brings the sheet's tab up to date.
+    void on_sheet_changed(sheet* shown);
+
+    void on_layout() override;
+    void on_child_size_dirty(control*) override { mark_layout_dirty(); }
+    void input_focus_gained() override;
+    bool handle_event(const px_event_t* event) override;
+
+private:
+    void on_tab_selected(int index) override;
+    void on_tab_close(int index) override;
+    void on_tab_menu(point position, int index) override;
+    void on_tab_air_dropped(point position, drag_data* payload) override;
+    void on_new_tab() override;
+
+    host* const owner;
+    sheet_list* const sheets;
+    const int group;
+    const SP<pane_tabset_control> strip;
+    const SP<control> container;
+};

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "application/sheet/sheet.h"
+#include "base/callback_list.h"
+#include "ui/settings/settings.h"
+#include "zuradev/ui/text/encoding/file_encoding.h"
+
+class catalogue;
+class disk_check;
+class filter_state;
+class plugin_loader;
+class px_file_system;
+class settings_loader;
+class sheet_controls;
+class zuradev_text_control;
+
+constexpr char plain_text_syntax[] = "Packages/Text/Plain text.tmLanguage";
+
+// What a window hands down to each of its sheets.
+struct window_state
+{
+    filter_state* auto_complete_state = nullptr;
+    SP<settings> project_settings;
+    SP<settings> mode_settings;
+};
+
+// A document with its text view and minimap. An SP must hold it before it is given its document, which happens once:
+// by new_file, open_file or read_session.
+class text_sheet final : public sheet
+{
+public:
+    // All are borrowed.
+    text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader, plugin_loader* plugins);
+    ~text_sheet() override;
+
+    // These two may come before the document.
+    void set_window_state(filter_state* auto_complete_state, SP<settings> project, SP<settings> mode);
+    void show_minimap(bool show);
+
+    void new_file(const_substring syntax);
+    // The file is read in the background.
+    void open_file(const_substring path, FileEncoding encoding);
+
+    // Places the caret, counting from 0, and shows it in the middle. It waits for a file that is being read.
+    void set_row_col(int row, int col);
+    bool save_as(px_window_t* window);
+
+    zuradev_text_control* get_text_control() const;
+    catalogue* get_catalogue() const { return packages; }
+
+    // The first functions run once, when the sheet closes; the second after every save, a failed one too.
+    void add_on_close(std::function<void()> function) { on_close.push_back(std::move(function)); }
+    void run_on_close_callbacks();
+    void add_on_post_save(std::function<void()> function) { on_post_save.add(this, std::move(function)); }
+
+    std::string get_name() const override;
+    std::string get_file_path() const override;
+    bool is_dirty() const override;
+    control* get_content() const override;
+    control* get_view_control() const override;
+    const SP<TextBufferView>& get_view() const override;
+    SP<sheet> clone() override;
+    bool save(px_window_t* window) override;
+    bool can_close(px_window_t* window) override;
+    bool can_close_will_prompt() const override;
+    bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, bool with_contents,
+                       std::map<TextBuffer*, int>* buffer_index) override;
+    bool fits_in_session() const override;
+    void read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers) override;
+    void post_read_session() override { raise_changed(); }
+
+private:
+    void set_document(SP<TextBuffer> buffer, const_substring syntax);
+    void await_read();
+    bool write_file(px_window_t* window);
+
+    px_file_system* const file_system;
+    catalogue* const packages;
+    settings_loader* const loader;
+    plugin_loader* const plugins;
+
+    window_state state;
+    bool minimap_shown = true;
+    std::unique_ptr<sheet_controls> controls;
+    std::unique_ptr<disk_check> disk;
+
+    std::vector<std::function<void()>> on_close;
+    callback_list<> on_post_save;
+};
+
+// There is no other kind. Null stays null.
+inline text_sheet* as_text_sheet(sheet* s)
+{
+    return static_cast<text_sheet*>(s);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "application/sheet/grid_layout_control.h"
+#include "application/sheet/pane_container_control.h"
+#include "application/sheet/sheet_list.h"
+
+// The middle of a window: its sheets, and a pane for each of their groups.
+class group_area
+{
+public:
+    // One group, without sheets. Both are borrowed.
+    group_area(pane_container_control::host* host, class sheet_list::handler* handler);
+
+    grid_layout_control* get_control() const { return layout_control.get(); }
+    sheet_list& sheets() { return sheets_; }
+
+    // That of the focused group.
+    pane_container_control* current_pane() const;
+
+    // The tabs of groups that go join the last that remains.
+    const grid_layout& get_layout() const { return layout; }
+    void set_layout(const grid_layout& next);
+
+    void show_tabs(bool show);
+
+    // The strips show all changes between these two at once, and without animation. The groups stay as they are
+    // meanwhile.
+    void begin_update();
+    void end_update();
+
+    // Takes a tab to an index from 0 to the group's number of tabs.
+    void move_sheet(sheet* moved, int group, int index);
+
+private:
+    sheet* sheet_to_keep_selected() const;
+    void open_move_batch();
+
+    pane_container_control::host* const host;
+    grid_layout layout;
+    const SP<grid_layout_control> layout_control;
+    sheet_list sheets_;
+    bool tabs_shown = true;
+    std::shared_ptr<group_area*> move_batch; // while one is open; the item that closes it watches this
+};

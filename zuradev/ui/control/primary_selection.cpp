@@ -1,0 +1,74 @@
+#include "zuradev/ui/control/primary_selection.h"
+
+#include "base/unicode.h"
+#include "zuradev/ui/control/view_setting.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/selection_queries.h"
+
+namespace
+{
+
+constexpr char offered_key[] = "primary";
+
+void collapse_to_carets(const SP<TextBufferView>& view)
+{
+    const ScopedAction action("", view->buffer());
+    SelectionSet carets;
+    for (const SelectionRegion region : view->selectionSet())
+        carets.add({ region.b, region.b });
+    view->mutableSelectionSet() = std::move(carets);
+}
+
+} // namespace
+
+void primary_selection::advertise(px_window_t* window)
+{
+    if (!hasNonEmptySelectionRegion(view))
+        return;
+    view->selection()->auxSelection(offered_key) = { .regions = view->selectionSet(), .flags = AuxSelection::Hidden };
+    px_advertise_selection(window, this);
+}
+
+bool primary_selection::is_current() const
+{
+    const AuxSelection* offered = view->selection()->findAuxSelection(offered_key);
+    return offered && offered->regions == view->selectionSet();
+}
+
+void primary_selection::detach()
+{
+    if (while_owner)
+        kept_text = contents();
+    view = nullptr;
+}
+
+void primary_selection::selection_gained()
+{
+    while_owner = this;
+}
+
+void primary_selection::selection_lost()
+{
+    const SP<primary_selection> until_return = std::move(while_owner);
+    if (view && view_setting(view, "clear_selection", true) && hasNonEmptySelectionRegion(view))
+        collapse_to_carets(view);
+}
+
+void primary_selection::extract_contents(string_buffer* out)
+{
+    out->append(view ? contents() : kept_text);
+}
+
+std::string primary_selection::contents() const
+{
+    const AuxSelection* offered = view->selection()->findAuxSelection(offered_key);
+    std::wstring text;
+    for (size_t i = 0; offered && i < offered->regions.size(); i++)
+    {
+        if (i > 0)
+            text += L'\n';
+        text += view->buffer()->substr(offered->regions[i]);
+    }
+    return convert_wstring_to_utf8_replacing(text.data(), text.size());
+}

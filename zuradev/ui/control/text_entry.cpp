@@ -1,0 +1,44 @@
+#include "zuradev/ui/control/text_entry.h"
+
+#include "ui/control/meta_class.h"
+#include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+text_line_control::text_line_control(SP<zuradev_text_control> content) : frame_content(std::move(content))
+{
+    frame_content->view->addSettingsChangedCallback(this, [this] { calculate_tint(); });
+    calculate_tint();
+}
+
+text_line_control::~text_line_control()
+{
+    frame_content->view->clearCallbacksByTag(this);
+}
+
+const meta_class* text_line_control::class_get_class()
+{
+    static const meta_class meta("text_line_control", create_property_map(),
+                                 themed_container_control::class_get_class());
+    return &meta;
+}
+
+void text_line_control::calculate_tint()
+{
+    set_tint(color(frame_content->view->style().background));
+}
+
+SP<scroll_area_control> wrap_with_scroll_area(const SP<zuradev_text_control>& text)
+{
+    auto area = make_sp<scroll_area_control>(text, text.get());
+    area->stick_to_top = false;
+    area->stick_to_bottom = false;
+    area->show_scroll_bars = false;
+    return area;
+}
+
+SP<text_line_control> wrap_with_text_entry(const SP<zuradev_text_control>& text)
+{
+    auto frame = make_sp<text_line_control>(text);
+    frame->add_child(wrap_with_scroll_area(text));
+    return frame;
+}

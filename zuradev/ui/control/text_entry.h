@@ -1,0 +1,27 @@
+// The two ways in which a panel shows a text field: bare, or in a frame. It scrolls without bars in both.
+#pragma once
+
+#include "ui/theme/themed_container_control.h"
+#include "ui/widgets/scroll_area_control.h"
+
+class zuradev_text_control;
+
+// The theme's frame around a field, tinted with the background of its text.
+class text_line_control : public themed_container_control
+{
+public:
+    // The caller adds the child, which holds the content.
+    explicit text_line_control(SP<zuradev_text_control> content);
+    ~text_line_control() override;
+
+    static const meta_class* class_get_class();
+    const meta_class* get_class() const override { return class_get_class(); }
+
+private:
+    void calculate_tint();
+
+    const SP<zuradev_text_control> frame_content;
+};
+
+SP<scroll_area_control> wrap_with_scroll_area(const SP<zuradev_text_control>& text);
+SP<text_line_control> wrap_with_text_entry(const SP<zuradev_text_control>& text);

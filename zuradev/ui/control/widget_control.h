@@ -1,0 +1,19 @@
+#pragma once
+
+#include "zuradev/ui/control/text_control.h"
+
+// The text field of a panel or an overlay: it has a document of its own, and the settings of "Widget".
+class zuradev_widget_control : public zuradev_text_control
+{
+public:
+    zuradev_widget_control(text_control_init_data init, bool newlines_allowed);
+
+    bool allow_newlines() override { return newlines_allowed; }
+
+    // All of the text, in UTF-8. Setting it is one undo step, and leaves the caret at its end.
+    std::string get_text() const;
+    void set_text(const_substring text);
+
+private:
+    const bool newlines_allowed;
+};
