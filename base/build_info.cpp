@@ -44,8 +44,12 @@ const char* update_check_host()
 
 const char* update_check_path()
 {
-    static const std::string path = std::string("/updates/2/") + update_check_channel() +
-                                    "/updatecheck?version=" + app_build_number() + "&platform=" + platform_id +
-                                    "&arch=" + architecture_name;
+    static const std::string path = [] {
+        std::string joined;
+        for (const char* part : { "/updates/2/", update_check_channel(), "/updatecheck?version=", app_build_number(),
+                                  "&platform=", platform_id, "&arch=", architecture_name })
+            joined += part;
+        return joined;
+    }();
     return path.c_str();
 }

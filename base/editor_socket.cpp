@@ -57,6 +57,11 @@ unique_fd listen_as_editor(const std::string& data_path)
     return fd;
 }
 
+void remove_editor_socket(const std::string& data_path)
+{
+    unlink(socket_address(data_path).path());
+}
+
 unique_fd accept_own_user(int listening_fd)
 {
     unique_fd fd(accept4(listening_fd, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));

@@ -19,6 +19,8 @@ private:
 // For the holder of the lock: replaces an old socket with one that only this user can open, and that does not block.
 // After a failure, errno tells why.
 unique_fd listen_as_editor(const std::string& data_path);
+// For the holder of the lock, when it stops listening.
+void remove_editor_socket(const std::string& data_path);
 // The next connection, which does not block either. None when nobody waits, or when it was another user.
 unique_fd accept_own_user(int listening_fd);
 

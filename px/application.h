@@ -47,3 +47,6 @@ void px_set_application_icon(const char* path);
 // Runs until px_exit_event_loop, which may have come earlier. It cancels open dialogs, and no work item follows it.
 void px_run_event_loop();
 void px_exit_event_loop();
+
+// True for an event or a work item that runs inside another, whose dialog, menu or drag is still open.
+bool px_is_loop_nested();

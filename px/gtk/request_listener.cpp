@@ -96,7 +96,7 @@ void connection::close()
 } // namespace
 
 request_listener::request_listener(const std::string& data_path, request_handler handler)
-    : handler(std::move(handler)), socket(listen_as_editor(data_path))
+    : data_path(data_path), handler(std::move(handler)), socket(listen_as_editor(data_path))
 {
     if (!socket)
     {
@@ -105,6 +105,14 @@ request_listener::request_listener(const std::string& data_path, request_handler
         return;
     }
     listen();
+}
+
+// A socket that stayed behind would trip up whoever copies the data directory.
+request_listener::~request_listener()
+{
+    g_clear_handle_id(&pause, g_source_remove);
+    if (socket)
+        remove_editor_socket(data_path);
 }
 
 void request_listener::listen()

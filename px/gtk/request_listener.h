@@ -16,12 +16,13 @@ public:
 
     // A failure is logged, and then nobody is heard.
     request_listener(const std::string& data_path, request_handler handler);
-    ~request_listener() { g_clear_handle_id(&pause, g_source_remove); }
+    ~request_listener();
 
 private:
     void listen();
     void accept_connection();
 
+    std::string data_path;
     request_handler handler;
     unique_fd socket;
     std::optional<fd_watch> acceptor;

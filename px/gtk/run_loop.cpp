@@ -1,5 +1,7 @@
 #include "px/gtk/run_loop.h"
 
+#include "px/application.h"
+
 #include <glib.h>
 
 namespace
@@ -21,4 +23,9 @@ bool nested_loop::run()
 void abandon_nested_loops()
 {
     g_abandoned = g_running_loops != 0;
+}
+
+bool px_is_loop_nested()
+{
+    return g_main_depth() > 1;
 }

@@ -25,7 +25,7 @@ class elision
 public:
     elision(const_substring text, const_substring cost, texture_font* font, texture_font* match_font,
             const position_record& matched)
-        : gap_width(std::ceil(font->measure_glyph(ellipsis)))
+        : ellipsis_width(std::ceil(font->measure_glyph(ellipsis)))
     {
         for (const char* cursor = text.begin(); cursor != text.end();)
         {
@@ -94,7 +94,7 @@ private:
     {
         character& c = characters[i];
         c.is_gone = true;
-        width += gap_width - c.advance;
+        width += ellipsis_width - c.advance;
         for (const int neighbour : { c.previous, c.next })
             if (is_gap(neighbour))
                 unlink_gap(neighbour);
@@ -108,10 +108,10 @@ private:
         characters[gap.previous].next = gap.next;
         if (gap.next != none)
             characters[gap.next].previous = gap.previous;
-        width -= gap_width;
+        width -= ellipsis_width;
     }
 
-    const double gap_width;
+    const double ellipsis_width;
     double width = 0;
     std::vector<character> characters;
     std::priority_queue<std::pair<int, int>> candidates; // priority and negated index: of equals the first goes first

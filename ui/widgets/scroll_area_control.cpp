@@ -133,6 +133,15 @@ bool scroll_area_control::get_overlay() const
     return bars->is_overlay();
 }
 
+void scroll_area_control::set_wanted_bars(bool vertical, bool horizontal)
+{
+    if (vertical == want_vertical_bar && horizontal == want_horizontal_bar)
+        return;
+    want_vertical_bar = vertical;
+    want_horizontal_bar = horizontal;
+    request_layout();
+}
+
 void scroll_area_control::flash_scroll_bars()
 {
     bars->flash();
@@ -316,9 +325,9 @@ void scroll_area_control::run_layout()
     const auto bars_for = [&](point room) -> scroll_bars::choice {
         if (!show_scroll_bars)
             return {};
-        return { target->allow_vertical_scrolling() &&
+        return { want_vertical_bar && target->allow_vertical_scrolling() &&
                      (preferred.y > room.y || (always_show_vertical_bar && !get_overlay())),
-                 target->allow_horizontal_scrolling() &&
+                 want_horizontal_bar && target->allow_horizontal_scrolling() &&
                      (preferred.x > room.x || (always_show_horizontal_bar && !get_overlay())) };
     };
     const auto room_of = [&](scroll_bars::choice shown) {

@@ -39,6 +39,8 @@ public:
     // Overlay bars take no room: they lie over the content, and fade out when nothing scrolls.
     void set_overlay(bool on);
     bool get_overlay() const;
+    // A bar that is not wanted never shows. The area still scrolls that way.
+    void set_wanted_bars(bool vertical, bool horizontal);
     // Shows overlay bars for a moment.
     void flash_scroll_bars();
     // 0 while there is no such bar. The second answers what it would be.
@@ -110,4 +112,6 @@ private:
     std::array<control*, 4> headers{}; // by side
     std::optional<point> content_preferred_size;
     layout_phase layout_state = layout_phase::idle;
+    bool want_vertical_bar = true;
+    bool want_horizontal_bar = true;
 };

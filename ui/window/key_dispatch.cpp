@@ -50,13 +50,16 @@ px_event_t to_platform_event(const input_event& event, const window& owner)
     return { .type = event.type, .window = owner.px_window(), .key = event.key, .character = event.character };
 }
 
+bool route_context_query(const window* owner, const context_match& condition)
+{
+    return bool(route_message_using_input_focus(query_context_message{ &condition }, owner->get_root_control()));
+}
+
 } // namespace
 
 key_dispatch::key_dispatch(window& owner) : owner(owner)
 {
-    automata.set_context_callback([&owner](const context_match& condition) {
-        return bool(route_message_using_input_focus(query_context_message{ &condition }, owner.get_root_control()));
-    });
+    automata.set_context_callback(std::bind_front(route_context_query, &owner));
 }
 
 bool key_dispatch::handle_key(const px_event_t& event)

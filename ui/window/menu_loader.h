@@ -55,3 +55,6 @@ private:
 
 // The parent's child that has this caption and no command. When there is none, one is appended.
 menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption, memory_arena* arena);
+
+// That of the application, for pop-up menus with dynamic parts. Null until the packages are known.
+inline menu_loader* g_menu_loader = nullptr;

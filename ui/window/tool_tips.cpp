@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "ui/control/coordinates.h"
 #include "ui/control/routing.h"
+#include "ui/window/nearest_screen.h"
 #include "ui/window/window_timer.h"
 
 namespace
@@ -15,12 +16,6 @@ constexpr double min_rest_ms = 0.95 * rest_ms;
 constexpr double gap_below_source = 1;
 constexpr uint32_t tip_window_flags =
     px_window_secondary | px_window_popup | px_window_borderless | px_window_no_mouse_motion;
-
-rect nearest_rect_to_point(const std::vector<px_screen_t>& screens, point p)
-{
-    const auto found = std::ranges::find_if(screens, [p](const px_screen_t& s) { return s.frame.contains(p); });
-    return (found == screens.end() ? screens.front() : *found).frame;
-}
 
 point window_size_for(point content)
 {

@@ -1,6 +1,6 @@
 #include "base/editor_socket.h"
 #include "base/file.h"
-#include "tests/px/desktop/process.h"
+#include "tests/support/process.h"
 
 using namespace std::chrono_literals;
 

@@ -3,9 +3,9 @@
 #include "base/clock.h"
 #include "px/application.h"
 #include "px/main_queue.h"
-#include "tests/px/desktop/process.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/process.h"
 #include "tests/support/shell.h"
 
 #include <gdk/gdkx.h>

@@ -1,8 +1,8 @@
 #include "px/drag_and_drop.h"
 
 #include "px/main_queue.h"
-#include "tests/px/desktop/process.h"
 #include "tests/px/desktop/recording_window.h"
+#include "tests/support/process.h"
 #include "tests/support/shell.h"
 
 #include <gtk/gtk.h>

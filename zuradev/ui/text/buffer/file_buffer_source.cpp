@@ -25,6 +25,20 @@ void FileBufferSource::setContents(const_substring utf8)
     contents = fromUtf8(replace_invalid_utf8(utf8));
 }
 
+const std::wstring* FileBufferSource::pendingContents() const
+{
+    const std::optional<std::wstring>& text = currentRead ? currentRead->contents : contents;
+    return text ? &*text : nullptr;
+}
+
+std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstring& newPath) const
+{
+    auto copy = std::make_unique<FileBufferSource>(newPath, encoding_);
+    copy->fileInfo = fileInfo;
+    copy->lostBytes = lostBytes;
+    return copy;
+}
+
 void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage)
 {
     cancelRead();
@@ -99,7 +113,8 @@ void FileBufferSource::finish_read(ReadData& read)
     if (read.error != 0)
         return buffer->readFailed(system_error_text(read.error));
 
-    source.lostBytes = read.lostBytes;
+    if (!read.contents)
+        source.lostBytes = read.lostBytes;
     if (read.changedMeanwhile && NotificationManager::alive())
         NotificationManager::instance()->statusMessage(source.path + L" changed while it was being read");
     buffer->readFinished(std::move(storage));

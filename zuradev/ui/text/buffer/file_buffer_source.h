@@ -21,6 +21,14 @@ public:
 
     // The next read gives this text in place of the file's.
     void setContents(const_substring utf8);
+    // That text, until it has been read in; else null.
+    const std::wstring* pendingContents() const;
+    // Says that this text once came from a read that lost bytes of the file.
+    void noteUnreadBytes() { lostBytes = true; }
+
+    // Another source for the same file, which knows as much about it. The second is for a file that has moved.
+    std::unique_ptr<FileBufferSource> duplicate() const { return duplicateAt(path); }
+    std::unique_ptr<FileBufferSource> duplicateAt(const std::wstring& newPath) const;
 
     const std::wstring& description() const override { return path; }
     const std::wstring& shortDescription() const override { return name; }

@@ -61,8 +61,11 @@ void TextBuffer::readFinished(std::unique_ptr<TokenStorage> storage)
 
 void TextBuffer::readFailed(const std::string& reason)
 {
+    const SP<TextBuffer> keepAlive(this);
+    const std::string message = "Unable to read " + toUtf8(source()->description()) + ": " + reason;
     link.cancelRead();
-    reportError("Unable to read " + toUtf8(source()->description()) + ": " + reason);
+    notify(Change::Selection); // the views showed neither text nor carets during the read
+    reportError(message);
     runFileLoadedCallbacks();
 }
 
@@ -184,7 +187,11 @@ void TextBuffer::swapStorageUndoably(std::unique_ptr<TokenStorage> fresh)
     adjustSelectionRegions(0, -size());
     clearDependentText();
     for (TextBufferSelection* selection : selections_)
+    {
         selection->clearProtectedRegions();
+        // It has moved to the start with the erased text, and would take the view there.
+        selection->eraseAuxSelection("scroll_position");
+    }
 
     swapStorage(std::move(fresh));
     history.recordInsertion({ 0, size() });

@@ -9,7 +9,7 @@ uint64_t lastSerialNumber = 0;
 
 bool isBeyondUndo(Interned name)
 {
-    constexpr std::string_view names[] = { "input_client", "scroll_position", "find", "primary" };
+    constexpr std::string_view names[] = { "input_client", "scroll_position", "find", "primary", "auto_complete" };
     return std::ranges::find(names, name.str()) != std::end(names);
 }
 
@@ -157,7 +157,11 @@ void TextBufferSelection::restore(const SelectionState& state)
     trackedPoints_ = state.trackedPoints;
     trackedRegions = state.trackedRegions;
     protectedRegions_ = state.protectedRegions;
+
+    // The desktop may still ask for the text that it was offered.
+    auto offered = auxSelections.extract(buffer_->intern("primary"));
     auxSelections = state.auxSelections;
+    auxSelections.insert(std::move(offered));
 }
 
 void TextBufferSelection::followInsertion(int64_t offset, int64_t count, bool mirrorUpdate)

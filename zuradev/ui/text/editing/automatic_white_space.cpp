@@ -126,6 +126,12 @@ void trimAutomaticWhiteSpace(const SP<TextBufferView>& view)
     }
 }
 
+void trimAfterMotion(const SP<TextBufferView>& view)
+{
+    if (view->buffer()->nextModifingCommand().count == 0)
+        trimAutomaticWhiteSpace(view);
+}
+
 void updateIndentation(const SP<TextBufferView>& view)
 {
     TextBuffer& buffer = *view->buffer();

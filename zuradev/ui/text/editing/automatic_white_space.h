@@ -9,8 +9,11 @@ int64_t insertCharacterWithAutoIndent(const SP<TextBufferView>& view, int64_t po
 // Has the indentation of a line, from its start, count as automatic.
 void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion indentation);
 
-// Forgets the lines that the selection has left, and empties those that are blank. Whatever edits text or moves carets
-// for the user calls it.
+// Forgets the lines that the selection has left, and empties those that are blank. Whatever edits text for the user
+// calls it.
 void trimAutomaticWhiteSpace(const SP<TextBufferView>& view);
+// The same after the carets have only moved, by key or by mouse. It waits while there is something to redo: an edit
+// would cost the user that, which is too much for a look around.
+void trimAfterMotion(const SP<TextBufferView>& view);
 // Indents the other lines anew, unless the user has changed their indentation.
 void updateIndentation(const SP<TextBufferView>& view);

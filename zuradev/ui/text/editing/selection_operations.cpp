@@ -74,10 +74,8 @@ void moveSelectionTo(const SP<TextBufferView>& view, const SelectionSet& regions
 {
     SelectionSet& selection = view->mutableSelectionSet() = regions;
 
-    // An edit would cost the user what can be redone, which is too much for a look around.
     const uint32_t edits = view->buffer()->editCount();
-    if (view->buffer()->nextModifingCommand().count == 0)
-        trimAutomaticWhiteSpace(view);
+    trimAfterMotion(view);
     // An edit makes carets forget their columns.
     if (view->buffer()->editCount() != edits && selection.size() == regions.size())
         for (size_t i = 0; i < regions.size(); ++i)

@@ -70,7 +70,10 @@ void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool 
     const interval2d bounds = visibleTextBounds(view);
     if (!isInside(bounds, p))
     {
-        const double dy = excess(p.y, bounds.y0, bounds.y1);
+        double dy = excess(p.y, bounds.y0, bounds.y1);
+        // A row begins above its text. Going up to the first must not stop short of the top.
+        if (dy < 0)
+            dy -= std::max(view->style().geometry.linePaddingTop, 0.f);
         const double further = center && dy != 0 ? std::copysign((bounds.y1 - bounds.y0) / 2, dy) : 0;
         scrollBy(view, { excess(p.x, bounds.x0, bounds.x1), std::floor(dy + further) });
     }

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+class FingerprintCanvas;
 class px_render_context;
 
 // The canvas that draws through a render context, which a control lends it for the time of one drawing.
@@ -36,8 +37,9 @@ public:
     void drawStippledLine(const point& a, const point& b, const fcolor& colour) override;
     void drawPolyLine(const point* points, unsigned count, const fcolor& colour) override;
 
-    px_render_context* context = nullptr; // null between drawings
-    float scale = 1;                      // multiplies every coordinate; below 1 in the minimap
+    px_render_context* context = nullptr;     // null between drawings
+    float scale = 1;                          // multiplies every coordinate; below 1 in the minimap
+    FingerprintCanvas* fingerprint = nullptr; // while there is one, the fonts draw on it
 
 private:
     struct font_desc

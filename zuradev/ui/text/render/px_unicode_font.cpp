@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/render/px_unicode_font.h"
 
+#include "zuradev/ui/text/render/fingerprint_canvas.h"
 #include "zuradev/ui/text/render/px_canvas.h"
 
 px_unicode_font::px_unicode_font(px_font_t* font, px_canvas* canvas)
@@ -19,7 +20,9 @@ void px_unicode_font::fillCharWidthTable(int first, int count, float* out) const
 
 void px_unicode_font::draw(point p, zevur::usubstring text, color ink, bool drawSpaces)
 {
-    if (const double scale = canvas->scale; scale != 1)
+    if (canvas->fingerprint)
+        canvas->fingerprint->drawText(*this, p, text, ink, drawSpaces);
+    else if (const double scale = canvas->scale; scale != 1)
         miniFont.draw_code_points(canvas->context, { p.x * scale, p.y * scale }, ink, text.view());
     else
         textureFont.draw_code_points(canvas->context, p, ink, text.view(), drawSpaces);

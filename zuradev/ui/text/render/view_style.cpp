@@ -4,6 +4,7 @@
 #include "ui/settings/setting_or.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
 #include "zuradev/ui/text/render/canvas.h"
+#include "zuradev/ui/text/render/font_settings.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
@@ -71,15 +72,10 @@ bool equallyWide(const UnicodeFont* a, wchar_t inA, const UnicodeFont* b, wchar_
 // All text is measured in the regular font, so variants are of use only when they are just as wide.
 FontVariants loadFonts(Canvas& canvas, const settings& options)
 {
-    const auto face = setting_or<std::wstring>(options, "font_face", defaultFontFace);
-    const float size = std::clamp(setting_or(options, "font_size", defaultFontSize), minFontSize, maxFontSize);
     const auto words = setting_or<Words>(options, "font_options");
-    unsigned flags = 0;
-    for (const std::string& word : words)
-        flags |= font_style_from_string(word);
     const bool noBold = std::ranges::count(words, "no_bold"), noItalic = std::ranges::count(words, "no_italic");
 
-    auto load = [&](unsigned variant) { return canvas.loadFont(face, size, flags | variant); };
+    auto load = [&](unsigned variant) { return loadFontOfSettings(canvas, options, variant); };
     UnicodeFont* regular = load(0);
     const FontVariants plain = { regular, regular, regular, regular };
     if ((noBold && noItalic) || !equallyWide(regular, 'i', regular, 'm'))
@@ -154,6 +150,15 @@ void applyCaret(ViewStyle& style, const settings& options)
 }
 
 } // namespace
+
+UnicodeFont* loadFontOfSettings(Canvas& canvas, const settings& options, unsigned variant)
+{
+    const auto face = setting_or<std::wstring>(options, "font_face", defaultFontFace);
+    const float size = std::clamp(setting_or(options, "font_size", defaultFontSize), minFontSize, maxFontSize);
+    for (const std::string& word : setting_or<Words>(options, "font_options"))
+        variant |= font_style_from_string(word);
+    return canvas.loadFont(face, size, variant);
+}
 
 LayoutInfo ViewStyle::Geometry::layoutInfo(float width, SP<FoldData> folds) const
 {

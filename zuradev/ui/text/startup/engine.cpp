@@ -13,14 +13,14 @@
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
 // Each service uses those before it while it starts.
-void zuradev_init(catalogue* packages, px_file_system* fs, settings_loader* loader, menu_loader*)
+void zuradev_init(catalogue* packages, px_file_system* fs, settings_loader* loader, menu_loader* menus)
 {
     NotificationManager::startup();
     zevur::FileManager::startup(std::make_unique<zevur::FileManagerImpl>());
     zevur::FileManager::instance()->addFileSystem(catalogue_file_system::prefix,
                                                   std::make_unique<catalogue_file_system>(packages));
     SyntaxManager::startup();
-    SyntaxManager::instance()->init(loader);
+    SyntaxManager::instance()->init(loader, menus);
 
     NewSyntaxManager::startup();
     StylerManager::startup();

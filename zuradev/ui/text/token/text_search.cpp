@@ -2,7 +2,7 @@
 
 #include "base/unicode.h"
 #include "zuradev/ui/text/token/flat_text.h"
-#include "zuradev/ui/text/util/boost_regex.h"
+#include "zuradev/ui/text/token/search_pattern.h"
 
 RegexError::RegexError(const char* reason, const std::wstring& pattern)
 {
@@ -31,16 +31,20 @@ void refuseEndlessVerbs(std::wstring_view pattern)
 
 } // namespace
 
+boost::wregex compileSearchPattern(const std::wstring& pattern, unsigned flags)
+{
+    if (!(flags & LITERAL))
+        refuseEndlessVerbs(pattern);
+    return boost::wregex(pattern, (flags & LITERAL ? boost::wregex::literal : boost::wregex::perl) |
+                                      (flags & IGNORECASE ? boost::wregex::icase : 0));
+}
+
 struct TextSearch::Matcher
 {
     Matcher(const TokenSequence& source, const std::wstring& pattern, unsigned flags)
-        : text(source), literal(flags & LITERAL),
-          regex(pattern, (literal ? boost::wregex::literal : boost::wregex::perl) |
-                             (flags & IGNORECASE ? boost::wregex::icase : 0))
+        : text(source), literal(flags & LITERAL), regex(compileSearchPattern(pattern, flags))
     {
-        if (!literal)
-            refuseEndlessVerbs(pattern);
-        else if (!(flags & IGNORECASE))
+        if (literal && !(flags & IGNORECASE))
             exactText = pattern;
     }
 

@@ -22,6 +22,11 @@ const char* const cpp = "Packages/C++/C++.tmLanguage";
 const char* const python = "Packages/Python/Python.tmLanguage";
 const char* const plainText = "Packages/Text/Plain text.tmLanguage";
 
+std::string grammarOf(const std::string& language)
+{
+    return "Packages/" + language + "/" + language + ".tmLanguage";
+}
+
 // The sizes that this thread asks of malloc are noted here while it is set.
 thread_local std::vector<size_t>* allocations = nullptr;
 
@@ -83,9 +88,9 @@ void allocateAll(const std::vector<size_t>& sizes)
 }
 
 // "state_%" is all that is neither matching nor allocation: states, scopes, and cutting tokens.
-void Lex(benchmark::State& state, const char* grammar, std::string (*sample)(size_t))
+void Lex(benchmark::State& state, const std::string& grammar, std::string (*sample)(size_t))
 {
-    grammar_fixture grammars({ "C++", "Python", "Text" });
+    grammar_fixture grammars(package_fixture::all_shipped());
     Lexer& lexer = *grammars.syntax(grammar)->lexer;
     std::wstring text = fromUtf8(sample(sampleBytes));
     std::vector<usubstring> lines = linesOf(text);
@@ -120,6 +125,41 @@ BENCHMARK_CAPTURE(Lex, python_mixed_scripts, python, sample_mixed_scripts)
     ->Unit(benchmark::kMillisecond)
     ->Iterations(3);
 BENCHMARK_CAPTURE(Lex, plain_text, plainText, sample_english)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, javascript, grammarOf("JavaScript"), sample_javascript)
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(3);
+BENCHMARK_CAPTURE(Lex, json, grammarOf("JSON"), sample_json)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, css, grammarOf("CSS"), sample_css)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, html, grammarOf("HTML"), sample_html)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, php, grammarOf("PHP"), sample_php)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, xml, grammarOf("XML"), sample_xml)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, markdown, grammarOf("Markdown"), sample_markdown)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, shell, grammarOf("ShellScript"), sample_shell)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK_CAPTURE(Lex, makefile, grammarOf("Makefile"), sample_makefile)->Unit(benchmark::kMillisecond)->Iterations(3);
+
+// The slowest of a number of lines of the greatest length, each of which opens something again and again.
+void WorstLine(benchmark::State& state)
+{
+    grammar_fixture grammars(package_fixture::all_shipped());
+    for (auto _ : state)
+        for (const char* language :
+             { "JavaScript", "JSON", "CSS", "HTML", "XML", "Markdown", "ShellScript", "Makefile" })
+        {
+            Lexer& lexer = *grammars.syntax(grammarOf(language))->lexer;
+            double worst = 0;
+            for (const wchar_t* piece :
+                 { L"(", L"[{", L"<a ", L"\\\"", L"`${", L"$(", L"/[", L"a:", L"a=(", L"_a ", L" " })
+            {
+                std::wstring line;
+                while (line.size() < maxLexedLineLength)
+                    line += piece;
+                line += L'\n';
+                worst = std::max(worst, cpuSeconds([&] { lexAll(lexer, linesOf(line)); }));
+            }
+            state.counters[std::string(language) + "_ms"] = worst * 1e3;
+        }
+}
+BENCHMARK(WorstLine)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // From the XML to the rules, which includes writing the cache.
 void ReadGrammarXml(benchmark::State& state, const char* grammar)
@@ -181,7 +221,7 @@ BENCHMARK_CAPTURE(NestedTags, names, false)->Iterations(1)->Unit(benchmark::kMil
 // From the rules to the lexer.
 void CompileGrammar(benchmark::State& state, const char* path)
 {
-    grammar_fixture grammars({ "C++", "Python" });
+    grammar_fixture grammars(package_fixture::all_shipped());
     std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(fromUtf8(path));
     GrammarCache included;
     for (auto _ : state)
@@ -189,6 +229,7 @@ void CompileGrammar(benchmark::State& state, const char* path)
 }
 BENCHMARK_CAPTURE(CompileGrammar, cpp, cpp)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(CompileGrammar, python, python)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(CompileGrammar, html, "Packages/HTML/HTML.tmLanguage")->Unit(benchmark::kMillisecond);
 } // namespace
 
 // Stands in front of the C library's, so that it sees the allocations of Oniguruma too.
