@@ -1,6 +1,6 @@
 #include "zuradev/ui/control/composition.h"
 
-#include "zuradev/ui/text/buffer/text_buffer_selection.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/deleting.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -44,6 +44,7 @@ void compose(const SP<TextBufferView>& view, zevur::usubstring text, SelectionRe
 
     view->selection()->auxSelection(marked_key) = {
         .regions = selection,
+        .scope = view->buffer()->intern(""), // regions without any are not drawn
         .flags = AuxSelection::DrawOutlined | AuxSelection::UseHighlightStyle,
     };
     select_within_each(selection, selected);

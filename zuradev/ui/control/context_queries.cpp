@@ -4,6 +4,7 @@
 #include "ui/control/context_match.h"
 #include "ui/model/command.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/completion/auto_complete_handler.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -114,6 +115,8 @@ struct context_key
 };
 
 constexpr context_key keys[] = {
+    { "auto_complete_primed",
+      [](text_ref t, match_ref m) { return compare(m, t.auto_complete && t.auto_complete->primed()); } },
     { "auto_complete_visible", [](text_ref t, match_ref m) { return compare(m, bool(t.auto_complete)); } },
     { "eol_selector", [](text_ref t, match_ref m) { return scope_matches(t.view, m, to_line_end); } },
     { "following_text", [](text_ref t, match_ref m) { return text_matches(t.view, m, to_line_end); } },

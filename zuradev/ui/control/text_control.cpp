@@ -28,8 +28,12 @@ zuradev_text_control::zuradev_text_control(SP<TextBuffer> buffer, text_control_i
 {
     buffer->addFileLoadedCallback(
         this, [this] { buffer_modified(); }, false);
+    buffer->addFileLoadedCallback(
+        this, [this] { update_carets(); }, false);
     buffer->addModifiedCallback(this, [this] { buffer_modified(); });
     buffer->addSelectionModifiedCallback(this, [this] { selection_modified(); });
+    buffer->addModifiedCallback(this, [this] { maybe_cancel_auto_complete(); });
+    buffer->addSelectionModifiedCallback(this, [this] { maybe_cancel_auto_complete(); });
     buffer->addPostSaveCallback(this, [this] { hide_auto_complete_window(); });
 
     view->control = this;
@@ -105,7 +109,7 @@ void zuradev_text_control::assign_handler(std::unique_ptr<handler> replacement)
 
 void zuradev_text_control::buffer_modified()
 {
-    mark_dirty();
+    mark_changes_dirty();
     report_size_change(this);
 }
 
@@ -115,19 +119,22 @@ void zuradev_text_control::selection_modified()
     // desktop's selection from the one in which the user is selecting.
     if (get_px_window() && (has_input_focus() || !primary->is_current()))
         primary->advertise(get_px_window());
-    mark_dirty();
+    restart_carets();
+    mark_changes_dirty();
 }
 
 void zuradev_text_control::folds_changed()
 {
-    mark_dirty();
+    mark_changes_dirty();
+    update_carets();
     report_size_change(this);
 }
 
 // Also for a change of the named regions.
 void zuradev_text_control::settings_changed()
 {
-    mark_dirty();
+    mark_changes_dirty();
+    update_carets();
     check_for_changed_background_color();
     report_size_change(this);
 }

@@ -3,9 +3,12 @@
 #include "px/input_client.h"
 #include "ui/control/control.h"
 #include "ui/widgets/scroll_target.h"
+#include "zuradev/ui/control/caret_list.h"
+#include "zuradev/ui/control/fold_button_list.h"
 #include "zuradev/ui/control/results.h"
 #include "zuradev/ui/control/scroll_anchor.h"
 #include "zuradev/ui/control/text_control_init_data.h"
+#include "zuradev/ui/control/text_painter.h"
 
 class auto_complete_handler;
 class primary_selection;
@@ -50,7 +53,7 @@ public:
     void input_focus_gained() override;
     void input_focus_lost() override;
 
-    void create_commands(command_list* commands) override;
+    void create_commands(command_list* commands) override; // commands/zuradev_text_commands.cpp
     bool query_context(const context_match* condition) override;
     bool handle_event(const px_event_t* event) override;
     void toggle_overwrite();
@@ -70,6 +73,31 @@ public:
     int64_t character_index_for_point(point position) override;
     rect bounds_for_range(px_range_t range) override;
 
+    // Painting: text_control_drawing.cpp
+
+    void draw(px_render_context* context, rect area) override;
+    // After anything that may have changed the picture. Unlike mark_dirty it repaints only the rows that differ, here
+    // and in the minimap, and costs nothing more when it is called again.
+    void mark_changes_dirty();
+    // With them, the fold buttons.
+    void update_carets();
+
+    // The mouse: text_control_mouse.cpp. Its buttons run the commands of mouse_commands.h.
+
+    bool is_over_gutter(point in_window) const;
+    // Also in the margin of a centred text.
+    bool is_left_of_text(point in_window) const;
+    // The I-beam that shows on the background.
+    px_cursor_t text_cursor();
+    bool calculate_cursor(point position, px_cursor_t* cursor) override;
+    bool mouse_exit() override;
+
+    bool sys_drag_query(px_shared_data* data, unsigned operations) override;
+    unsigned sys_drag_enter(point position, px_shared_data* data, unsigned operations) override;
+    unsigned sys_drag_motion(point position, px_shared_data* data, unsigned operations) override;
+    void sys_drag_exit(px_shared_data* data) override;
+    bool sys_drag_accept(point position, px_shared_data* data, unsigned operations) override;
+
     // Size and scrolling: text_control_geometry.cpp
 
     // Between the window's coordinates and the text. A position's point is the top left corner of its character.
@@ -88,10 +116,28 @@ public:
     bool is_content_light() override;
     bool get_background_color(color* out) override;
 
-    // Auto complete
+    // Auto complete: completion/text_control_completion.cpp. The flags are those of completion_flags.h.
 
     void set_auto_complete_state(filter_state* state) { auto_complete_state = state; }
-    void hide_auto_complete_window() { auto_complete.reset(); }
+
+    // Inserts a clear winner at once, and otherwise opens the popup. The second does nothing after a further edit.
+    void show_auto_complete_window(unsigned flags);
+    void trigger_auto_complete(uint32_t change_count);
+    void hide_auto_complete_window();
+
+    void prev_completion();
+    void next_completion();
+    bool is_auto_complete_first_row_selected() const;
+    bool is_auto_complete_last_row_selected() const;
+
+    // Inserts the popup's selected row. Without a popup the second inserts the candidate of that index, or for -1 the
+    // best; when there is none, it types the default.
+    void commit_completion();
+    void insert_best_completion(const_substring default_text, int index, unsigned flags);
+
+    // The popup follows every edit and every painting, and closes when it is of no more use.
+    void maybe_cancel_auto_complete();
+    void update_auto_complete_window_position();
 
     // Results, such as a build's errors
 
@@ -115,8 +161,11 @@ private:
     void selection_modified();
     void folds_changed();
     void settings_changed();
+    void restart_carets();
 
     bool type_character(uint32_t code_point);
+    void end_completion_for(wchar_t typed);
+    void schedule_completion_for(wchar_t typed);
 
     void on_scroll(point target, bool animate);
     void check_for_changed_background_color();
@@ -126,4 +175,7 @@ private:
     color last_background = opaque_white; // as the scroller knows it
     scroll_anchor anchor;
     const SP<primary_selection> primary;
+    text_painter painter{ *this };
+    caret_list carets{ *this };
+    fold_button_list fold_buttons{ *this };
 };

@@ -1,6 +1,7 @@
 #include "zuradev/ui/control/text_control.h"
 
 #include "ui/control/size_change.h"
+#include "zuradev/ui/control/minimap_control.h"
 #include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -66,10 +67,13 @@ void zuradev_text_control::on_viewport_changed(rect visible, rect destination)
     viewport.height = size.y;
     view->wrapWidth(float(size.x));
     view->setRenderTranslation(origin, target);
+    if (minimap)
+        minimap->calculate_translation();
 
     const bool first = before == point{} && size != point{};
     if (first || size.y != before.y || (size.x != before.x && wraps_at_view_width(*view)))
         report_size_change(this);
+    update_carets();
 }
 
 point zuradev_text_control::get_step_size()
@@ -100,6 +104,9 @@ void zuradev_text_control::on_scroll(point target, bool animate)
     report_size_change(this);
     if (scroller_)
         scroller_->scroll_to(target, animate, true);
+    // Without a size there may be nothing to scroll yet. The first layout goes to the tracked position.
+    if (view->viewport.height == 0)
+        track_position(target);
 }
 
 void zuradev_text_control::check_for_changed_background_color()

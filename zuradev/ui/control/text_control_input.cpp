@@ -4,6 +4,7 @@
 #include "px/event.h"
 #include "ui/model/command.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/control/composition.h"
 #include "zuradev/ui/control/context_queries.h"
 #include "zuradev/ui/control/text_control_handler.h"
@@ -36,7 +37,8 @@ void zuradev_text_control::input_focus_gained()
 {
     // A listener may close the document.
     const SP<control> keep = hold();
-    mark_dirty();
+    mark_changes_dirty();
+    restart_carets();
     view->notifyActivated();
     if (handler_)
         handler_->on_activated();
@@ -46,16 +48,11 @@ void zuradev_text_control::input_focus_lost()
 {
     const SP<control> keep = hold();
     clear_marked_text();
-    mark_dirty();
+    mark_changes_dirty();
+    update_carets();
     hide_auto_complete_window();
     if (handler_)
         handler_->on_deactivated();
-}
-
-void zuradev_text_control::create_commands(command_list* commands)
-{
-    if (handler_)
-        handler_->create_commands(commands);
 }
 
 bool zuradev_text_control::query_context(const context_match* condition)
@@ -69,7 +66,12 @@ bool zuradev_text_control::handle_event(const px_event_t* event)
 {
     switch (event->type)
     {
+    case px_event_type::mouse_motion: fold_buttons.pointer_moved(event->mouse_motion); return false;
     case px_event_type::character: return type_character(event->character.code_point);
+    case px_event_type::get_selection: copySelection(view, px_clipboard_t::selection); return true;
+    case px_event_type::set_selection:
+        pasteClipboard(view, view->selectionSet(), px_clipboard_t::selection, false, allow_newlines());
+        return true;
     default: return false;
     }
 }
@@ -82,19 +84,25 @@ bool zuradev_text_control::type_character(uint32_t code_point)
     if (!takes_typing(view) || characters.empty() || is_control_character(typed))
         return false;
 
+    // A listener may close the document.
+    const SP<control> keep = hold();
     // The label is that of the command that does the same, for repeating, for macros, and for the merging of groups.
     const std::string label =
         make_command_string(view->overwrite ? "overwrite" : "insert", value_map{ { "characters", characters } });
     {
         const ScopedAction action(label, buffer(), true);
+        end_completion_for(typed);
         (view->overwrite ? overwriteAndDecodeCharacters : insertAndDecodeCharacters)(view, text);
     }
+    schedule_completion_for(typed);
     return true;
 }
 
 void zuradev_text_control::toggle_overwrite()
 {
     view->overwrite = !view->overwrite;
+    restart_carets();
+    mark_changes_dirty();
 }
 
 bool zuradev_text_control::begin_prediction()

@@ -24,6 +24,11 @@ constexpr const char* settings_files[] = {
 zuradev_widget_control::zuradev_widget_control(text_control_init_data init, bool newlines_allowed)
     : zuradev_text_control(make_sp<TextBuffer>(), init), newlines_allowed(newlines_allowed)
 {
+    reset_settings();
+}
+
+void zuradev_widget_control::reset_settings()
+{
     const auto layer = make_sp<settings>();
     for (const char* name : settings_files)
         layer->add_parent(loader->load_settings(name));

@@ -10,6 +10,9 @@ public:
 
     bool allow_newlines() override { return newlines_allowed; }
 
+    // Gives the view a new layer, without the values that the last one had of its own.
+    void reset_settings();
+
     // All of the text, in UTF-8. Setting it is one undo step, and leaves the caret at its end.
     std::string get_text() const;
     void set_text(const_substring text);

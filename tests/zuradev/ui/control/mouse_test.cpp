@@ -1,0 +1,226 @@
+#include "px/clipboard.h"
+#include "px/drag_and_drop.h"
+#include "px/main_queue.h"
+#include "tests/support/menu_text.h"
+#include "tests/support/text_control_fixture.h"
+#include "ui/settings/shared_catalogue.h"
+#include "zuradev/ui/control/context_menu.h"
+#include "zuradev/ui/control/widget_control.h"
+
+namespace
+{
+
+constexpr uint32_t ctrl = px_modifier_control, shift = px_modifier_shift, alt = px_modifier_alt;
+
+// Moves the real pointer there.
+std::string move_to(const text_control_fixture& f, point in_window)
+{
+    const point on_screen = px_window_position(f.shown->px_window()) + in_window;
+    return " mousemove " + std::to_string(int(on_screen.x)) + ' ' + std::to_string(int(on_screen.y)) + ' ';
+}
+
+bool drop(zuradev_text_control& target, point at, const std::string& text)
+{
+    const std::unique_ptr<px_shared_data> data = px_create_shared_data();
+    data->set_string(text);
+    target.sys_drag_enter(at, data.get(), px_drag_move);
+    return target.sys_drag_accept(at, data.get(), px_drag_move);
+}
+
+class Mouse : public desktop_test
+{};
+
+TEST_F(Mouse, Selects)
+{
+    constexpr int gutter = -1; // beside the line of `to`
+    const struct
+    {
+        const char* before;
+        int clicks;
+        uint32_t modifiers;
+        int from, to;
+        const char* after;
+    } cases[] = {
+        { "«a»b| cd", 1, 0, 4, 4, "ab c|d" },
+        { "ab cd ef", 1, 0, 1, 4, "a«b c»d ef" },
+        { "ab cd ef", 1, 0, 4, 1, "a»b c«d ef" },
+        { "a|b cd ef", 1, ctrl, 3, 5, "a|b «cd» ef" },
+        { "«ab cd» ef", 1, ctrl | alt, 7, 3, "«ab »cd ef" },
+        { "ab «cd» ef", 1, shift, 7, 7, "ab «cd e»f" },
+        { "ab «cd» ef", 1, shift, 1, 1, "a»b cd« ef" },
+        { "|ab cd ef", 1, shift, 7, 4, "«ab c»d ef" },
+        { "a«b cd e»f", 1, 0, 4, 4, "ab c|d ef" },
+        { "a|b c|d ef", 1, 0, 4, 7, "ab c«d e»f" },
+        { "ab cd ef", 2, 0, 4, 4, "ab «cd» ef" },
+        { "ab cd ef", 2, 0, 4, 1, "»ab cd« ef" },
+        { "|ab cd ef", 2, ctrl, 4, 7, "|ab «cd ef»" },
+        { "ab\ncd\nef\ng", 3, 0, 4, 7, "ab\n«cd\nef\n»g" },
+        { "ab\ncd\nef", 1, 0, gutter, 4, "ab\n«cd\n»ef" },
+        { "ab\ncd", 2, 0, gutter, 4, "«ab\ncd»" },
+        { "abcd\n\nabcd", 1, ctrl | shift, 3, 7, "a»bc«d\n\na»bc«d" },
+        { "abcd\n\nabcd", 1, ctrl | shift, 1, 7, "a|bcd\n|\na|bcd" },
+    };
+    text_control_fixture f;
+    for (const auto& c : cases)
+    {
+        f.reset(c.before);
+        const point to = c.from == gutter ? point{ 3, f.point_of(c.to).y } : f.point_of(c.to);
+        const point from = c.from == gutter ? to : f.point_of(c.from);
+        f.shown.press(from, px_button_t::left, c.clicks, c.modifiers);
+        if (to != from)
+            f.shown.move_mouse(to, c.modifiers);
+        f.shown.release(to, px_button_t::left, c.modifiers);
+        EXPECT_EQ(f.marked(), c.after) << c.before << " from " << c.from << " to " << c.to;
+        EXPECT_EQ(f.buffer->actionDepth(), 0);
+    }
+}
+
+TEST_F(Mouse, ADragIsOneStepAndEndsAtAKey)
+{
+    text_control_fixture f("ab cd ef|");
+    f.shown.drag(f.point_of(0), f.point_of(5));
+    f.buffer->softUndo();
+    EXPECT_EQ(f.marked(), "ab cd ef|");
+
+    f.shown.press(f.point_of(3));
+    f.shown.move_mouse(f.point_of(5));
+    f.shown.type("x");
+    f.shown.move_mouse(f.point_of(0));
+    EXPECT_EQ(f.marked(), "ab x| ef");
+    EXPECT_EQ(f.buffer->actionDepth(), 0);
+}
+
+TEST_F(Mouse, AClickElsewhereTakesAutomaticIndentationAway)
+{
+    text_control_fixture f("\ta|\nbc");
+    f.shown.key("enter");
+    f.shown.click(f.point_of(6));
+    EXPECT_EQ(f.marked(), "\ta\n\nb|c");
+
+    f.buffer->undo();
+    f.shown.click(f.point_of(1));
+    EXPECT_EQ(f.marked(), "\t|a\n\t\nbc");
+    EXPECT_TRUE(f.buffer->canRedo());
+}
+
+TEST_F(Mouse, ScrollsWhileItIsHeldOutside)
+{
+    text_control_fixture f(std::string(100, '\n'));
+    f.shown.press(f.point_of(1));
+    f.shown.move_mouse({ 100, 400 });
+    EXPECT_TRUE(run_until([&] { return f.view->selectionSet().front() == SelectionRegion(1, 100); }));
+    EXPECT_GT(f.view->renderTranslation().y, 0);
+}
+
+TEST_F(Mouse, HonoursCommandModeAndResults)
+{
+    text_control_fixture f("ab\n/src/x.c:12\n", "{'command_mode': true, 'result_file_regex': '^(/.*):([0-9]+)'}");
+    f.shown.click({ 300, f.point_of(0).y });
+    EXPECT_EQ(f.marked(), "a|b\n/src/x.c:12\n");
+
+    std::string opened;
+    f.text->result_callback = [&](const std::string& path, int line, int) { opened = path + std::to_string(line); };
+    f.shown.click(f.point_of(5), px_button_t::left, 2);
+    EXPECT_EQ(opened, "/src/x.c12");
+    EXPECT_EQ(f.marked(), "a|b\n/src/x.c:12\n");
+}
+
+TEST_F(Mouse, IgnoresArgumentsThatMakeNoSense)
+{
+    text_control_fixture f("a|b");
+    for (const char* command : {
+             "drag_select",
+             "drag_select {'event': {'x': 300, 'y': 5}, 'by': 'pages'}",
+             "drag_select {'event': {'x': 300, 'y': 5}, 'additive': true, 'subtractive': true}",
+             "paste_selection_clipboard",
+         })
+    {
+        f.shown.run(command);
+        EXPECT_EQ(f.marked(), "a|b") << command;
+        EXPECT_FALSE(f.shown->is_dragging()) << command;
+    }
+}
+
+TEST_F(Mouse, HasACursorForEachPlace)
+{
+    text_control_fixture f("a|b «cde» f");
+    EXPECT_EQ(f.shown->calculate_cursor({ 3, 5 }), px_cursor_arrow);
+    EXPECT_EQ(f.shown->calculate_cursor(f.point_of(4)), px_cursor_arrow);
+    EXPECT_EQ(f.shown->calculate_cursor(f.point_of(1) - point{ 2, 0 }), px_cursor_ibeam_inverse) << "on a caret";
+}
+
+TEST_F(Mouse, TheMiddleButtonPastesAtThePointer)
+{
+    text_control_fixture f("a|b c|d");
+    px_copy_to_clipboard(px_clipboard_t::selection, "X");
+    f.shown.click(f.point_of(3), px_button_t::middle);
+    EXPECT_EQ(f.buffer->str(), L"ab Xcd");
+}
+
+TEST_F(Mouse, TheContextMenuCorrectsSpelling)
+{
+    text_control_fixture f("a (wrrd)", "{'spell_check': true}", { "Language - English" });
+    g_catalogue = f.services.packages();
+    ASSERT_TRUE(run_until([&] { return f.buffer->countMisspelledWords() > 0; }));
+    memory_arena arena(4096);
+    const std::string plain = captions_of(make_context_menu(*f.text, f.point_of(0), &arena).value());
+    const menu_item_t menu = make_context_menu(*f.text, f.point_of(5), &arena).value();
+    EXPECT_THAT(captions_of(menu), testing::EndsWith(", -, Ignore wrrd, -, " + plain));
+
+    f.shown.run(menu.children[0].command);
+    EXPECT_EQ(marked_text{ f.buffer->str() }.str(), "a (" + std::string(menu.children[0].caption) + ")");
+}
+
+TEST_F(Mouse, ADropIsTakenOnlyWhenItsTextIsInserted)
+{
+    text_control_fixture f("a«bc»d e", "{'translate_tabs_to_spaces': true, 'tab_size': 2}");
+    EXPECT_FALSE(drop(*f.text, f.point_of(2), "x"));
+    EXPECT_FALSE(drop(*f.text, f.point_of(5), ""));
+    f.buffer->setReadOnly(true);
+    EXPECT_FALSE(drop(*f.text, f.point_of(5), "x"));
+    EXPECT_EQ(f.marked(), "a«bc»d e");
+
+    f.buffer->setReadOnly(false);
+    EXPECT_TRUE(drop(*f.text, f.point_of(6), "\té"));
+    EXPECT_EQ(f.marked(), "abcd e«  é»");
+
+    EXPECT_TRUE(drop(*f.text, f.point_of(0), "x\r\ny"));
+    EXPECT_EQ(f.marked(), "«x\ny»abcd e  é");
+    const auto field = make_sp<zuradev_widget_control>(text_control_init_data{ f.services.loader() }, false);
+    EXPECT_FALSE(drop(*field, {}, "x\ny"));
+    EXPECT_TRUE(drop(*field, {}, "x"));
+}
+
+TEST_F(Mouse, TheRealOneSelectsAndMovesText)
+{
+    text_control_fixture f("one three two four");
+    xdotool(move_to(f, f.point_of(4)) + "mousedown 1" + move_to(f, f.point_of(10)) + "mouseup 1");
+    ASSERT_TRUE(run_until([&] { return f.marked() == "one «three »two four" && !f.shown->is_dragging(); }));
+
+    // The drag of the desktop runs a main loop of its own, in which these steps are taken.
+    const auto second_view = make_sp<zuradev_text_control>(f.buffer, text_control_init_data{ f.services.loader() });
+    bool dropped = false;
+    std::function<void()> go_on = [&] {
+        if (!f.view->selection()->findAuxSelection("drag_area"))
+            return px_set_timeout(go_on, 10);
+        EXPECT_FALSE(drop(*second_view, second_view->position_to_window(6), "three ")) << "onto the dragged text";
+        xdotool(move_to(f, f.point_of(13)) + move_to(f, f.point_of(14)));
+        // Its only child is the caret, which stands at the pointer once the drag has been answered.
+        EXPECT_TRUE(run_until([&] {
+            const control* caret = f.text->first_child();
+            return caret && caret->window_space_bounds().x1 == f.text->position_to_window(14).x;
+        }));
+        settle();
+        xdotool("mouseup 1");
+        dropped = true;
+    };
+    px_set_timeout(go_on, 0);
+    xdotool(move_to(f, f.point_of(6)) + "mousedown 1" + move_to(f, f.point_of(7)));
+    ASSERT_TRUE(run_until([&] { return dropped && f.buffer->actionDepth() == 0; }));
+    EXPECT_EQ(f.marked(), "one two «three »four");
+
+    f.buffer->undo();
+    EXPECT_EQ(f.marked(), "one «three »two four");
+}
+
+} // namespace

@@ -1,0 +1,74 @@
+#include "base/unicode.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/commands/clipboard.h"
+#include "zuradev/ui/commands/clipboard_record.h"
+#include "zuradev/ui/commands/command_row.h"
+#include "zuradev/ui/control/view_setting.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/deleting.h"
+#include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/indentation.h"
+#include "zuradev/ui/text/editing/region_mapping.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/selection_queries.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+SelectionSet lines_of_carets(const SP<TextBufferView>& view)
+{
+    return mapRegions(view->selectionSet(),
+                      [&](SelectionRegion caret) { return expandPointToHardLineIncludingNewline(view, caret.a); });
+}
+
+std::wstring joined_text(const TextBuffer& buffer, const SelectionSet& regions)
+{
+    std::wstring text;
+    for (const SelectionRegion region : regions)
+        if (!region.empty())
+            text.append(text.empty() ? L"" : L"\n").append(buffer.substr(region));
+    return text;
+}
+
+std::string leading_indentation(const SP<TextBufferView>& view)
+{
+    if (view->selectionSet().size() != 1)
+        return {};
+    const int64_t begin = view->selectionSet().front().begin();
+    const std::wstring before = view->buffer()->substr({ beginningOfHardLine(view, begin), begin });
+    return std::ranges::all_of(before, isTabOrSpace) ? toUtf8(before) : "";
+}
+
+} // namespace
+
+uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
+{
+    if (!hasSelection(view))
+        return 0;
+
+    const bool line_wise = !hasNonEmptySelectionRegion(view);
+    std::wstring text = joined_text(*view->buffer(), line_wise ? lines_of_carets(view) : view->selectionSet());
+    if (line_wise && !text.ends_with('\n'))
+        text += '\n';
+
+    const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
+    px_copy_to_clipboard(clipboard, convert_wstring_to_utf8_replacing(text.data(), text.size()), clipboard_record::type,
+                         record.bytes());
+    if (clipboard == px_clipboard_t::general)
+        show_status("Copied " + counted(text.size(), "character"));
+    return uint32_t(text.size());
+}
+
+void cutSelection(const SP<TextBufferView>& view)
+{
+    const uint32_t count = copySelection(view, px_clipboard_t::general);
+    if (count == 0 || view->buffer()->isReadOnly())
+        return;
+
+    const ScopedAction action("", view->buffer());
+    if (!hasNonEmptySelectionRegion(view))
+        view->mutableSelectionSet() = lines_of_carets(view);
+    collapseSelectionRegions(view);
+    show_status("Cut " + counted(count, "character"));
+}

@@ -1,0 +1,41 @@
+#include "zuradev/ui/commands/clipboard_record.h"
+
+#include "base/binary_stream.h"
+
+namespace
+{
+
+constexpr int32_t version = 2;
+
+std::string read_whole_text(binary_input_stream& in)
+{
+    std::string text;
+    in >> text;
+    return in.damaged() ? "" : text;
+}
+
+} // namespace
+
+clipboard_record clipboard_record::read(const_substring bytes)
+{
+    binary_input_stream in(bytes);
+    int32_t found_version = 0;
+    in >> found_version;
+    if (found_version != version)
+        return {};
+
+    clipboard_record record;
+    in >> record.line_wise;
+    record.syntax = read_whole_text(in);
+    record.leading_indentation = read_whole_text(in);
+    if (record.leading_indentation.find_first_not_of(" \t") != std::string::npos)
+        record.leading_indentation.clear();
+    return in.wrong() ? clipboard_record() : record;
+}
+
+std::string clipboard_record::bytes() const
+{
+    binary_output_stream out;
+    out << version << line_wise << const_substring(syntax) << const_substring(leading_indentation);
+    return out.bytes().str();
+}

@@ -1,0 +1,131 @@
+#include "px/main_queue.h"
+#include "ui/model/command.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/completion/auto_complete_handler.h"
+#include "zuradev/ui/completion/automatic_popup.h"
+#include "zuradev/ui/completion/completion_flags.h"
+#include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/typing.h"
+
+namespace
+{
+
+using outcome = auto_complete_handler::outcome;
+
+// The control has the handler from the start, so that a plugin which is asked for completions cannot begin another.
+outcome start_completion(zuradev_text_control* control, bool insert_best, int index, unsigned flags)
+{
+    const SP<zuradev_text_control> held(control);
+    const auto started = control->auto_complete = std::make_shared<auto_complete_handler>(control);
+    const outcome result = started->init(insert_best, index, flags);
+    if (result != outcome::popup_shown && control->auto_complete == started)
+        control->hide_auto_complete_window();
+    return result;
+}
+
+// The group of the running command gives way to one that is labelled like typing, and which that command then ends.
+void type_instead(zuradev_text_control* control, std::string_view text)
+{
+    if (!control->allow_newlines())
+        text = text.substr(0, text.find('\n'));
+    const std::wstring typed = fromUtf8(text);
+    if (typed.empty())
+        return;
+
+    if (TextBuffer& buffer = *control->buffer(); buffer.actionDepth() > 0)
+    {
+        buffer.endAction(false, false);
+        buffer.beginAction(make_command_string("insert", value_map{ { "characters", std::string(text) } }));
+    }
+    insertAndDecodeCharacters(control->view, typed);
+}
+
+} // namespace
+
+void zuradev_text_control::show_auto_complete_window(unsigned flags)
+{
+    if (!auto_complete)
+        start_completion(this, false, -1, flags);
+}
+
+void zuradev_text_control::hide_auto_complete_window()
+{
+    if (const auto ending = std::exchange(auto_complete, nullptr))
+        ending->hide_auto_complete_window();
+}
+
+void zuradev_text_control::trigger_auto_complete(uint32_t change_count)
+{
+    if (buffer()->editCount() == change_count && has_input_focus())
+        show_auto_complete_window(completion_flag::disable_auto_insert);
+}
+
+void zuradev_text_control::commit_completion()
+{
+    if (const auto ending = std::exchange(auto_complete, nullptr))
+        ending->commit_completion(true, -1);
+}
+
+void zuradev_text_control::insert_best_completion(const_substring default_text, int index, unsigned flags)
+{
+    if (auto_complete)
+        commit_completion();
+    else if (start_completion(this, true, index, flags) == outcome::nothing_done)
+        type_instead(this, default_text.view());
+}
+
+void zuradev_text_control::prev_completion()
+{
+    if (auto_complete)
+        auto_complete->prev_completion();
+}
+
+void zuradev_text_control::next_completion()
+{
+    if (auto_complete)
+        auto_complete->next_completion();
+}
+
+bool zuradev_text_control::is_auto_complete_first_row_selected() const
+{
+    return auto_complete && auto_complete->is_first_row_selected();
+}
+
+bool zuradev_text_control::is_auto_complete_last_row_selected() const
+{
+    return auto_complete && auto_complete->is_last_row_selected();
+}
+
+void zuradev_text_control::maybe_cancel_auto_complete()
+{
+    if (auto_complete && !auto_complete->maybe_cancel_auto_complete())
+        hide_auto_complete_window();
+}
+
+void zuradev_text_control::update_auto_complete_window_position()
+{
+    if (auto_complete && !auto_complete->update_auto_complete_window_position())
+        hide_auto_complete_window();
+}
+
+void zuradev_text_control::end_completion_for(wchar_t typed)
+{
+    if (!auto_complete || !ends_completion(view, typed))
+        return;
+    if (auto_complete->disable_auto_insert)
+        hide_auto_complete_window();
+    else
+        commit_completion();
+}
+
+void zuradev_text_control::schedule_completion_for(wchar_t typed)
+{
+    const std::optional<int> delay = auto_complete ? std::nullopt : automatic_popup_delay(view, typed);
+    if (!delay)
+        return;
+    const auto trigger = [held = SP<zuradev_text_control>(this), count = buffer()->editCount()] {
+        held->trigger_auto_complete(count);
+    };
+    px_set_timeout(trigger, *delay);
+}

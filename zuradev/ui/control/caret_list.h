@@ -1,0 +1,33 @@
+#pragma once
+
+#include "px/geometry.h"
+
+#include <optional>
+#include <vector>
+
+class caret_control;
+class zuradev_text_control;
+
+// The carets that a text control shows: while it has the focus, one for each region whose caret is in or near sight;
+// while text is dragged over it, only the one where that would land.
+class caret_list
+{
+public:
+    explicit caret_list(zuradev_text_control& owner) : owner(owner) {}
+
+    // After anything that moves, shows or hides a caret.
+    void update();
+    // With the next update all carets are fully there, and blink from then on.
+    void restart_phase();
+    // In window coordinates; none when the drag has left.
+    void set_drop_point(std::optional<point> position) { drop_point = position; }
+
+private:
+    std::vector<rect> places() const;
+
+    zuradev_text_control& owner;
+    std::vector<caret_control*> carets; // children of the owner, in the order of the text
+    std::optional<point> drop_point;
+    double caret_phase_start = 0;
+    bool inverse_caret_state = false; // the setting, as it was at the last update
+};

@@ -1,0 +1,15 @@
+// The menu of the right mouse button in a text control. Points are in window coordinates.
+#pragma once
+
+#include "px/menu.h"
+
+#include <optional>
+
+class zuradev_text_control;
+
+// The items of the packages' menu file and, over a misspelled word, its corrections before them. Their texts go into
+// the arena. None when no package has the file.
+std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control, point position, memory_arena* arena);
+
+// Returns when the menu has closed. Without a position it opens below the last caret.
+void show_context_menu(zuradev_text_control& control, std::optional<point> position);

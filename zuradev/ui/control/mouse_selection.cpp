@@ -1,0 +1,170 @@
+#include "zuradev/ui/control/mouse_selection.h"
+
+#include "ui/window/window.h"
+#include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/control/text_drag_drop.h"
+#include "zuradev/ui/control/view_setting.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/selection_operations.h"
+#include "zuradev/ui/text/editing/word_classes.h"
+
+namespace
+{
+
+// Gives the character, the word or the line at a position.
+using unit_function = SelectionRegion (*)(const SP<TextBufferView>& view, int64_t position);
+
+SelectionRegion caret_at(const SP<TextBufferView>&, int64_t position)
+{
+    return { position, position };
+}
+
+// In command mode a caret stands on a character, and the line feed counts as one only in an empty line.
+int64_t clamp_command_mode_caret(const TextBuffer& buffer, int64_t position)
+{
+    return position - (position > 0 && buffer.character(position) == '\n' && buffer.character(position - 1) != '\n');
+}
+
+class text_drag_handler final : public selection_drag
+{
+public:
+    text_drag_handler(zuradev_text_control& control, const selection_press& press, unit_function unit)
+        : selection_drag(control, press), unit(unit), anchor(control.window_to_position(press.position))
+    {}
+
+    ~text_drag_handler() override
+    {
+        const SP<TextBufferView>& view = control->view;
+        if (!view_setting(view, "command_mode", false))
+            return;
+        SelectionSet clamped;
+        for (const SelectionRegion region : view->selectionSet())
+            clamped.add(region.empty() ? caret_at(view, clamp_command_mode_caret(*view->buffer(), region.b)) : region);
+        view->mutableSelectionSet() = std::move(clamped);
+    }
+
+    // What the press selects stays selected, whichever way the drag goes.
+    void begin(unit_function pressed_unit)
+    {
+        initial = pressed_unit(control->view, anchor);
+        select({ extends() ? extended(initial, initial.a) : initial }, initial.a);
+    }
+
+private:
+    void select_to_point(point in_window) override
+    {
+        const int64_t position = control->window_to_position(in_window);
+        const SelectionRegion reached = unit(control->view, position), both = initial.cover(reached);
+        const SelectionRegion dragged =
+            anchor < position ? SelectionRegion(both.begin(), both.end()) : SelectionRegion(both.end(), both.begin());
+        select({ extends() ? extended(reached, position) : dragged }, position);
+    }
+
+    bool extends() const { return press.extend && !base.empty(); }
+
+    SelectionRegion extended(SelectionRegion reached, int64_t position) const
+    {
+        const SelectionRegion both = base.back().cover(reached);
+        return both.b == position ? both : SelectionRegion(both.b, both.a);
+    }
+
+    const unit_function unit;
+    const int64_t anchor;
+    SelectionRegion initial;
+};
+
+// The corners are in view coordinates. The carets are on the side of `end`.
+std::vector<SelectionRegion> find_columns(const TextBufferView& view, point start, point end)
+{
+    const double step = end.y > start.y ? view.lineHeight() : -view.lineHeight();
+    const auto rows = int64_t((end.y - start.y) / step) + 1;
+    std::vector<SelectionRegion> regions;
+    for (int64_t row = 0; row < rows; row++)
+    {
+        const double y = start.y + double(row) * step;
+        regions.emplace_back(view.viewToPoint({ start.x, y }), view.viewToPoint({ end.x, y }));
+    }
+    if (!std::ranges::all_of(regions, &SelectionRegion::empty))
+        std::erase_if(regions, std::mem_fn(&SelectionRegion::empty));
+    return regions;
+}
+
+class rect_drag_handler final : public selection_drag
+{
+public:
+    rect_drag_handler(zuradev_text_control& control, const selection_press& press)
+        : selection_drag(control, press), start(to_view(press.position))
+    {}
+
+    void select_to_point(point in_window) override
+    {
+        const point end = to_view(in_window);
+        select(find_columns(*control->view, start, end), control->view->viewToPoint(end));
+    }
+
+private:
+    point to_view(point in_window) const { return control->view->screenToView(in_window - control->text_origin()); }
+
+    const point start;
+};
+
+// A listener to the selection may have taken the control out of its window. The drag then ends here.
+void hand_to_window(zuradev_text_control& control, SP<drag_handler> drag)
+{
+    if (control.get_window())
+        control.get_window()->begin_drag(std::move(drag));
+}
+
+void begin_text_drag(zuradev_text_control& control, const selection_press& press, unit_function pressed_unit,
+                     unit_function dragged_unit)
+{
+    const SP<zuradev_text_control> keep = &control;
+    if (!control.has_input_focus())
+        control.acquire_input_focus();
+    const auto drag = make_sp<text_drag_handler>(control, press, dragged_unit);
+    drag->begin(pressed_unit);
+    hand_to_window(control, drag);
+}
+
+} // namespace
+
+void drag_select(zuradev_text_control& control, const selection_press& press)
+{
+    if (control.is_over_gutter(press.position))
+        begin_text_drag(control, press, expandPointToHardLineIncludingNewline, caret_at);
+    else if (can_drag_text_at(control, press.position))
+        hand_to_window(control, make_drag_drop_helper(control, press.position, press.button));
+    else
+        begin_text_drag(control, press, caret_at, caret_at);
+}
+
+void drag_select_lines(zuradev_text_control& control, const selection_press& press)
+{
+    begin_text_drag(control, press, expandPointToHardLineIncludingNewline, expandPointToHardLineIncludingNewline);
+}
+
+void drag_select_words(zuradev_text_control& control, selection_press press)
+{
+    press.extend = false;
+    if (control.is_left_of_text(press.position))
+    {
+        const ScopedAction action(press.subtractive ? "" : "select_all", control.buffer());
+        if (press.subtractive)
+            control.view->mutableSelectionSet() = SelectionSet({ 0, 0 });
+        else
+            selectAll(control.view);
+    }
+    else if (!find_result(control.view, control.window_to_position(press.position), control.result_callback))
+        begin_text_drag(control, press, expandPointToWord, expandPointToWordStrict);
+}
+
+void drag_select_columns(zuradev_text_control& control, selection_press press)
+{
+    const SP<zuradev_text_control> keep = &control;
+    press.extend = false;
+    control.acquire_input_focus();
+    const auto drag = make_sp<rect_drag_handler>(control, press);
+    drag->select_to_point(press.position);
+    hand_to_window(control, drag);
+}

@@ -1,0 +1,87 @@
+#include "zuradev/ui/control/selection_drag.h"
+
+#include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// A tick also follows every event, and the speed of the scroll must not depend on how many of those there are.
+constexpr double scroll_step_seconds = 0.015;
+
+} // namespace
+
+selection_drag::selection_drag(zuradev_text_control& target, const selection_press& press)
+    : control(&target), press(press), base(target.view->selectionSet()), action("", target.buffer()),
+      pointer(press.position), translation(target.view->translation())
+{
+    if (!press.additive && !press.subtractive && !press.extend)
+        base.clear();
+}
+
+// Not sooner, since every step starts from offsets that were taken at the press.
+selection_drag::~selection_drag()
+{
+    trimAfterMotion(control->view);
+}
+
+drag_result selection_drag::handle_event(const px_event_t* event)
+{
+    switch (event->type)
+    {
+    case px_event_type::key: return event->key.key != 0 ? drag_result::pass_through : drag_result::ignored;
+    case px_event_type::character: return drag_result::pass_through;
+    case px_event_type::mouse_button:
+        return event->mouse_button.button == press.button && event->mouse_button.action == px_button_action_t::released
+                   ? drag_result::finished
+                   : drag_result::handled;
+    case px_event_type::mouse_motion:
+        pointer = { event->mouse_motion.x, event->mouse_motion.y };
+        if (pointer_is_inside())
+            select_to_point(pointer);
+        return drag_result::handled;
+    default: return drag_result::ignored;
+    }
+}
+
+px_cursor_t selection_drag::calculate_cursor()
+{
+    return control->text_cursor();
+}
+
+void selection_drag::tick(double now)
+{
+    const bool at_rest = pointer_is_inside() && control->view->translation() == translation;
+    if (at_rest || !control->get_window() || now - last_tick < scroll_step_seconds)
+        return;
+    last_tick = now;
+    select_to_point(pointer);
+}
+
+void selection_drag::select(const std::vector<SelectionRegion>& regions, int64_t shown)
+{
+    const SP<TextBufferView>& view = control->view;
+    SelectionSet selection = base;
+    for (const SelectionRegion& region : regions)
+    {
+        if (press.subtractive)
+            selection.subtract(region);
+        else
+            selection.add(region);
+    }
+    // A plugin or a reload may have shortened the text since the press.
+    selection.clamp(0, view->buffer()->size());
+    view->mutableSelectionSet() = std::move(selection);
+
+    translateViewToShowPoint(view, shown, false);
+    translation = view->translation();
+    view->buffer()->notifySelectionModified();
+}
+
+bool selection_drag::pointer_is_inside() const
+{
+    return control->clipped_window_space_bounds().contains(pointer);
+}

@@ -1,0 +1,152 @@
+#include "zuradev/ui/control/text_drag_drop.h"
+
+#include "base/unicode.h"
+#include "px/drag_and_drop.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/render/frame_contents.h"
+#include "zuradev/ui/text/render/visible_regions.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+// The dragged regions. Under a name they follow the edit that a drop makes in the same document.
+constexpr char drag_area_key[] = "drag_area";
+
+// The ends of a region count, and carets do not.
+bool covers_text_at(const SelectionSet& regions, int64_t position)
+{
+    const auto [first, last] = visibleRegions({ position, position }, regions);
+    return !std::all_of(regions.begin() + ptrdiff_t(first), regions.begin() + ptrdiff_t(last),
+                        std::mem_fn(&SelectionRegion::empty));
+}
+
+std::string selected_text(const TextBufferView& view)
+{
+    std::wstring text;
+    for (const SelectionRegion region : view.selectionSet())
+        text += view.buffer()->substr(region) + L'\n';
+    return convert_wstring_to_utf8_replacing(text.data(), text.size() - !text.empty());
+}
+
+class text_drag_source final : public px_drag_source
+{
+public:
+    explicit text_drag_source(TextBufferSelection& selection) : selection(selection)
+    {
+        selection.auxSelection(drag_area_key) = { .regions = selection.selectionSet(), .flags = AuxSelection::Hidden };
+    }
+    ~text_drag_source() override { selection.eraseAuxSelection(drag_area_key); }
+
+    void drag_finished(px_drag_action_t action) override
+    {
+        if (action != px_drag_move)
+            return;
+        const SelectionSet dragged = selection.auxSelection(drag_area_key).regions;
+        for (size_t i = dragged.size(); i-- > 0;)
+            selection.buffer().eraseCharacters(dragged[i]);
+    }
+
+private:
+    TextBufferSelection& selection;
+};
+
+class drag_drop_helper final : public drag_handler
+{
+public:
+    drag_drop_helper(zuradev_text_control& control, point press, px_button_t button)
+        : control(&control), pressed(control.window_to_position(press)), button(button)
+    {}
+
+    drag_result handle_event(const px_event_t* event) override
+    {
+        const px_mouse_button_event_t& click = event->mouse_button;
+        if (event->type == px_event_type::mouse_motion)
+            drag_selection();
+        else if (event->type == px_event_type::mouse_button && click.button == button &&
+                 click.action == px_button_action_t::released)
+            place_caret();
+        else
+            return drag_result::ignored;
+        return drag_result::finished;
+    }
+
+private:
+    // The drop happens inside the call. Meanwhile the open action also keeps the document from being read again.
+    void drag_selection()
+    {
+        if (std::exchange(dragging, true))
+            return;
+        const ScopedAction action("", control->buffer());
+        const std::unique_ptr<px_shared_data> data = px_create_shared_data();
+        data->set_string(selected_text(*control->view));
+        text_drag_source source(*control->view->selection());
+        px_begin_drag(control->get_px_window(), data.get(), &source, px_drag_copy | px_drag_move, true);
+    }
+
+    void place_caret()
+    {
+        if (dragging)
+            return;
+        control->acquire_input_focus();
+        const ScopedAction action("", control->buffer());
+        const int64_t position = std::min(pressed, control->buffer()->size());
+        SelectionSet& selection = control->view->mutableSelectionSet();
+        selection.clear();
+        selection.add({ position, position });
+        trimAfterMotion(control->view);
+    }
+
+    const SP<zuradev_text_control> control;
+    const int64_t pressed;
+    const px_button_t button;
+    bool dragging = false; // the main loop runs during the desktop's drag, and may bring further events
+};
+
+} // namespace
+
+bool can_drag_text_at(const zuradev_text_control& control, point position)
+{
+    const SelectionSet& selection = control.view->selectionSet();
+    return control.view->style().dragText && !loneCaret(selection) &&
+           covers_text_at(selection, control.window_to_position(position));
+}
+
+SP<drag_handler> make_drag_drop_helper(zuradev_text_control& control, point press, px_button_t button)
+{
+    return make_sp<drag_drop_helper>(control, press, button);
+}
+
+bool can_drop_at(const TextBufferView& view, int64_t position)
+{
+    const auto drags_from_there = [&](const TextBufferSelection* selection) {
+        const AuxSelection* dragged = selection->findAuxSelection(drag_area_key);
+        return dragged && covers_text_at(dragged->regions, position);
+    };
+    return !view.buffer()->isReadOnly() && !covers_text_at(view.selectionSet(), position) &&
+           std::ranges::none_of(view.buffer()->selections(), drags_from_there);
+}
+
+bool drop_text(TextBufferView& view, int64_t position, px_shared_data* data)
+{
+    string_buffer bytes;
+    if (!can_drop_at(view, position) || !data->extract_string(&bytes))
+        return false;
+    std::wstring text = fromUtf8(replace_invalid_utf8(bytes));
+    normaliseNewlines(text);
+    // A field of one line could take only a part, and the source would erase it all.
+    const bool fits = !view.control || view.control->allow_newlines() || text.find('\n') == text.npos;
+    if (text.empty() || !fits)
+        return false;
+
+    const ScopedAction action("", view.buffer());
+    const int inserted = view.buffer()->insertCharacters(position, text);
+    SelectionSet& selection = view.mutableSelectionSet();
+    selection.clear();
+    selection.add({ position, position + inserted });
+    return true;
+}

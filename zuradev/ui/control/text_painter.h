@@ -1,0 +1,25 @@
+#pragma once
+
+#include "zuradev/ui/control/change_marker.h"
+
+class px_render_context;
+class zuradev_text_control;
+
+// Paints a text control, but for its carets and fold buttons: backgrounds, gutter, text, the shades at its edges and,
+// while the document is read, a progress bar. It also decides what has to be painted again.
+class text_painter
+{
+public:
+    explicit text_painter(zuradev_text_control& owner);
+
+    void draw(px_render_context* context, rect area);
+    void mark_changes_dirty();
+
+private:
+    Fingerprint take_fingerprint() const;
+    void redraw_while_loading();
+
+    zuradev_text_control& owner;
+    change_marker changes;
+    bool redraw_pending = false;
+};
