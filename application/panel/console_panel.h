@@ -6,7 +6,7 @@
 #include "ui/model/history_list.h"
 
 class settings_loader;
-class zuradev_text_control;
+class zuradev_widget_control;
 
 // The bottom panel that shows the log, and takes lines for the plugin system to run.
 class console_panel final : public dialog_panel_control, public log_listener
@@ -34,7 +34,7 @@ private:
     void scroll_to_end(bool animate);
 
     history_list input_history{ 0 };
-    const SP<zuradev_text_control> input;
-    const SP<zuradev_text_control> output;
+    const SP<zuradev_widget_control> input;
+    const SP<zuradev_widget_control> output;
     SP<sheet> current_sheet;
 };

@@ -5,7 +5,7 @@
 class label_control;
 class settings_loader;
 class TextBufferView;
-class zuradev_text_control;
+class zuradev_widget_control;
 
 // The bottom panel with a caption and one field, in which a plugin asks for a text.
 class input_panel final : public dialog_panel_control
@@ -35,8 +35,7 @@ private:
         std::function<void()> on_cancel;
     };
 
-    settings_loader* const loader;
     const SP<label_control> caption_label;
-    const SP<zuradev_text_control> field;
+    const SP<zuradev_widget_control> field;
     question asked;
 };

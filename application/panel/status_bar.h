@@ -3,6 +3,7 @@
 #include "application/sheet/sheet.h"
 #include "ui/theme/themed_container_control.h"
 
+class catalogue;
 class label_control;
 
 // The line at the bottom of a window: the latest message, or else where the caret is; the indentation; the grammar.
@@ -21,18 +22,19 @@ public:
     std::vector<std::string> get_texts();
 
     void on_layout() override;
+    void on_child_size_dirty(control* child) override;
 
 private:
-    void leave_sheet();
-    void refresh();
+    void leave_view();
     void show_menu(const char* file_name, point position);
 
-    SP<sheet> shown;
+    SP<TextBufferView> view;
+    const catalogue* packages = nullptr;
     std::string message;
     std::shared_ptr<status_bar*> message_timer; // dropping it cancels the timer
-    SP<label_control> status_label;
-    SP<label_control> indentation_label;
-    SP<label_control> syntax_label;
+    const SP<label_control> status_label;
+    const SP<label_control> indentation_label;
+    const SP<label_control> syntax_label;
 };
 
 // Passes every status message to all bars.

@@ -2,11 +2,15 @@
 
 #include "ui/table/tabset_control.h"
 
+#include <map>
+
+class overlay_control;
 class pane_tabset_control;
 class sheet;
 class sheet_list;
 
-// One group on the screen: its tab strip, and below that the container of its sheet on display.
+// One group on the screen: its tab strip, below that the container of its sheet on display, and over that at most one
+// of its overlays.
 class pane_container_control final : public themed_control, private tabset_control::handler
 {
 public:
@@ -16,6 +20,8 @@ public:
     public:
         virtual void close_by_index(int group, int index) = 0;
         virtual void open_file_or_folder(const_substring path, unsigned flags) = 0;
+        // Null for a name that it does not know.
+        virtual SP<overlay_control> create_overlay(const_substring name, int group) = 0;
 
     protected:
         ~host() = default;
@@ -39,7 +45,13 @@ public:
     // Brings the sheet's tab up to date.
     void on_sheet_changed(sheet* shown);
 
+    // Each overlay is made when it is first asked for. Showing one hides any other.
+    overlay_control* lookup_overlay(const_substring name);
+    void show_overlay(overlay_control* overlay, const value& args);
+    void hide_overlay();
+
     void on_layout() override;
+    void on_children_changed() override;
     void on_child_size_dirty(control*) override { mark_layout_dirty(); }
     void input_focus_gained() override;
     bool handle_event(const px_event_t* event) override;
@@ -56,4 +68,6 @@ private:
     const int group;
     const SP<pane_tabset_control> strip;
     const SP<control> container;
+    std::map<std::string, SP<overlay_control>> overlays;
+    SP<overlay_control> shown_overlay;
 };

@@ -82,7 +82,8 @@ public:
 
     // Changes. A group that does not exist stands for the focused one.
 
-    // Index -1 is behind the current tab. A group that shows nothing shows it even without select.
+    // Index -1 is the end or, with select, behind the current tab. A group that shows nothing shows it even without
+    // select.
     void add_sheet_to_group(SP<sheet> added, int group, bool select, int index);
     // It takes the place of the previous preview, and is shown and focused once it has been read.
     void add_transient_sheet_to_group(SP<sheet> added, int group);
@@ -126,9 +127,12 @@ private:
     sheet_group* group_of(const sheet* member) const;
 
     void select_in(sheet_group& group, sheet* wanted, bool update_stack);
-    void give_focus(sheet_group& group);
-    void on_member_changed(sheet* member);
-    void on_members_changed(sheet* cause);
+    void show_preview_when_read(sheet_group& group);
+    void promote(sheet_group& group, sheet* preview);
+    void give_focus(sheet* shown);
+    void select_row_of(sheet* selected);
+    void on_member_changed(sheet_group& group, sheet* member);
+    void report_change(sheet* cause);
 
     // What the handler was last told.
     struct report
@@ -148,5 +152,5 @@ private:
     report last_report;
     int freeze_count = 0;
     bool keeping_focus = false;
-    std::vector<SP<control>> strips_in_batch;
+    std::vector<SP<tabset_control>> strips_in_batch;
 };

@@ -1,13 +1,12 @@
 #pragma once
 
 #include "application/sheet/sheet.h"
+#include "application/sheet/window_state.h"
 #include "base/callback_list.h"
-#include "ui/settings/settings.h"
 #include "zuradev/ui/text/encoding/file_encoding.h"
 
 class catalogue;
 class disk_check;
-class filter_state;
 class plugin_loader;
 class px_file_system;
 class settings_loader;
@@ -16,13 +15,11 @@ class zuradev_text_control;
 
 constexpr char plain_text_syntax[] = "Packages/Text/Plain text.tmLanguage";
 
-// What a window hands down to each of its sheets.
-struct window_state
-{
-    filter_state* auto_complete_state = nullptr;
-    SP<settings> project_settings;
-    SP<settings> mode_settings;
-};
+// The grammar for a file of that name; plain text when there is no other.
+std::string syntax_for_file(const_substring path);
+
+// For whoever changes a document's name, path or scratch flag: all its sheets then show that.
+void announce_new_name(TextBuffer& buffer);
 
 // A document with its text view and minimap. An SP must hold it before it is given its document, which happens once:
 // by new_file, open_file or read_session.
@@ -71,7 +68,7 @@ public:
 
 private:
     void set_document(SP<TextBuffer> buffer, const_substring syntax);
-    void await_read();
+    bool save_under(const std::string& path, px_window_t* window);
     bool write_file(px_window_t* window);
 
     px_file_system* const file_system;
@@ -81,8 +78,9 @@ private:
 
     window_state state;
     bool minimap_shown = true;
-    std::unique_ptr<sheet_controls> controls;
-    std::unique_ptr<disk_check> disk;
+    // Shared only so that work under way can tell whether they are still there.
+    std::shared_ptr<sheet_controls> controls;
+    std::shared_ptr<disk_check> disk;
 
     std::vector<std::function<void()>> on_close;
     callback_list<> on_post_save;

@@ -3,18 +3,21 @@
 #include "application/panel/dialog_panel_control.h"
 #include "application/sheet/pane_container_control.h"
 #include "application/sheet/sheet_list.h"
+#include "application/sheet/text_sheet.h"
 #include "application/window/window_services.h"
-#include "zuradev/ui/text/encoding/file_encoding.h"
 
-class filter_state;
 class group_area;
 class history_list;
 class output_panel;
 class panel_host;
 class side_bar;
 class status_bar;
-class text_sheet;
+class window_builds;
 class window_display;
+class window_folders;
+class window_find;
+class window_overlays;
+class window_project;
 struct grid_layout;
 
 // Plugins see the first three numbers. The other two are for open_file_or_folder.
@@ -65,25 +68,30 @@ public:
     // What it is made of.
 
     int id() const { return id_; }
-    const SP<struct reference>& get_reference() const { return handle; }
+    const SP<reference>& get_reference() const { return handle; }
     const window_services& services() const { return services_; }
-    const std::string& project_file_name() const { return project_file_name_; } // empty without a project
+    const std::string& project_file_name() const; // empty without a project
 
     sheet_list& sheets() const;
     group_area& groups() const { return *groups_; }
     panel_host& panels() const { return *panels_; }
+    window_overlays& overlays() const { return *overlays_; }
+    window_find& finder() const { return *finder_; }
     side_bar& get_side_bar() const { return *side_bar_; }
     status_bar& get_status_bar() const { return *status_bar_; }
     window_display& display() const { return *display_; } // which parts are shown; distraction-free mode
 
+    window_folders& folders() const { return *folders_; }
+    window_project& project() const { return *project_; }
+    window_builds& builds() const { return *builds_; }
     const SP<settings>& project_settings() const { return project_settings_; }
     filter_state& auto_complete_state() const { return *auto_complete_state_; }
     history_list& file_history() const { return *file_history_; } // of closed files
 
-    // Opening.
+    // Opening. The results are counted, since a plugin that hears of the sheet may close it at once.
 
     // The sheet that shows the file, which is selected; never null. A new one reads the file in the background.
-    text_sheet* open_file(const_substring path, FileEncoding encoding, int group, unsigned flags);
+    SP<text_sheet> open_file(const_substring path, FileEncoding encoding, int group, unsigned flags);
 
     // Finds out in the background which of the two it is.
     void open_file_or_folder(const_substring path, unsigned flags) override;
@@ -92,16 +100,16 @@ public:
     text_sheet* find_open_file(const_substring path) const;
 
     // The empty syntax is plain text.
-    text_sheet* new_file(const_substring syntax);
-    text_sheet* new_transient_file(const_substring syntax);
-    sheet* clone_file();
+    SP<text_sheet> new_file(const_substring syntax);
+    SP<text_sheet> new_transient_file(const_substring syntax);
+    SP<sheet> clone_file();
 
     // Set up for this window, but without a document and in no group.
     SP<text_sheet> create_text_sheet();
 
     // Sheets and groups. The lists leave previews out.
 
-    // Nothing but previews is open.
+    // It has no project and no folders, and nothing but previews is open.
     bool is_empty() const;
 
     std::vector<sheet*> get_sheets() const { return sheets().get_sheets(); }
@@ -145,7 +153,7 @@ public:
     // If the top-level window's handler agrees.
     void close_window();
 
-    // Whether the window may go, after asking about the changes that would be lost.
+    // Whether the window may go, after writing its workspace and asking about the changes that would be lost.
     bool can_close(bool hot_exit, session_data what);
 
     // For one who has saved a session with contents: asks only about the texts that were too long for it.
@@ -166,6 +174,11 @@ public:
     void show_panel(const_substring name, const value& args);
     void hide_panel(bool cancel);
     void hide_panel() override { hide_panel(false); }
+
+    // Overlays, in the focused group: "goto_anything", "command_palette" and "quick_panel".
+
+    overlay_control* lookup_overlay(const_substring name) const;
+    void show_overlay(overlay_control* overlay, const value& args);
 
     // Sessions.
 
@@ -195,10 +208,11 @@ private:
     void add_panels();
     void apply_color_scheme_attributes();
     void adopt(text_sheet& member);
+    SP<overlay_control> create_overlay(const_substring name, int group) override;
 
     // sheet_list::handler
     void on_sheet_changed(sheet* shown) override;
-    void on_sheet_row_selected(sheet*) override {}
+    void on_sheet_row_selected(sheet* selected) override;
     void on_pre_close(sheet* closing) override;
     void on_post_close(sheet* closed) override;
     void on_auto_save_required(sheet*) override { services_.windows->auto_save_required(); }
@@ -211,15 +225,19 @@ private:
 
     // Each may borrow from those above it.
     const int id_;
-    const SP<struct reference> handle;
+    const SP<reference> handle;
     const window_services services_;
-    std::string project_file_name_;
     const SP<settings> project_settings_;
     const std::unique_ptr<filter_state> auto_complete_state_;
     const std::unique_ptr<history_list> file_history_;
+    const std::unique_ptr<window_overlays> overlays_;
+    const std::unique_ptr<window_find> finder_;
     const std::unique_ptr<group_area> groups_;
     const std::unique_ptr<side_bar> side_bar_;
     const SP<status_bar> status_bar_;
     const std::unique_ptr<window_display> display_;
+    const std::unique_ptr<window_folders> folders_;
+    const std::unique_ptr<window_project> project_;
+    const std::unique_ptr<window_builds> builds_;
     const std::unique_ptr<panel_host> panels_;
 };

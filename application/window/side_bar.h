@@ -24,7 +24,7 @@ public:
     concat_table_data_source& rows() { return rows_; }
 
     // The open files are the first section.
-    void show_open_files(bool show);
+    void show_file_section(bool show);
 
     // Any other comes last. Both are borrowed until they are removed, and the handler gets the source's row numbers.
     // Whoever calls these asks window_display::maybe_show_side_bar afterwards.

@@ -12,6 +12,9 @@ void show_tab_menu(px_window_t* window, const catalogue* packages, point positio
 // The tabs are group and index.
 void show_open_files_menu(px_window_t* window, point position, const std::vector<std::pair<int, int>>& tabs);
 
+// For any other part of the window. The items are those of a menu file; null shows nothing.
+void show_popup_menu(px_window_t* window, point position, const value& items);
+
 // Fill in the arguments of a menu's commands: every member of that key, at any depth, gets the value.
 void replace_key_in_value(const std::string& key, const value& replacement, value* tree);
 void set_group_and_index(int group, int index, value* tree);

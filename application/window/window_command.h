@@ -41,6 +41,3 @@ private:
 
 // Appends a command for each row of a table that is never destroyed.
 void add_window_commands(edit_window& target, std::span<const window_command::row> table, command_list* commands);
-
-// The table of the commands for files, tabs, groups, panels and the parts of the window.
-std::span<const window_command::row> core_window_commands();

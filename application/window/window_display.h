@@ -34,17 +34,8 @@ public:
     // Brings all parts in step with the set in force. The menu bar needs a top-level window for that.
     void apply();
 
-    void toggle_side_bar() { show_side_bar(!is_side_bar_visible()); }
-    void toggle_status_bar() { set(&window_settings::status_bar_visible, !is_status_bar_visible()); }
-    void toggle_menu() { set(&window_settings::menu_visible, !is_menu_visible()); }
-    void show_side_bar(bool show) { set(&window_settings::side_bar_visible, show); }
-    void show_file_section(bool show) { set(&window_settings::show_open_files, show); }
-    void show_tabs(bool show) { set(&window_settings::show_tabs, show); }
-    void show_minimap(bool show) { set(&window_settings::show_minimap, show); }
-
-    bool is_side_bar_visible() const { return current_settings().side_bar_visible; }
-    bool is_status_bar_visible() const { return current_settings().status_bar_visible; }
-    bool is_menu_visible() const { return current_settings().menu_visible; }
+    // Shows or hides one of them:  show(&window_settings::show_minimap, false)
+    void show(bool window_settings::*part, bool shown);
 
     // A side bar without sections stays away even when it is wanted. The second follows a change of them.
     bool can_toggle_side_bar() const;
@@ -65,7 +56,6 @@ public:
     void read_session(const value_map& in);
 
 private:
-    void set(bool window_settings::*part, bool shown);
     void attach(control* part, bool attached);
     void apply_minimap(bool show);
 

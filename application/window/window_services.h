@@ -6,10 +6,13 @@
 
 class catalogue;
 class command;
+class edit_window;
+class history_list;
 class plugin_loader;
 class px_file_system;
 class settings_loader;
 class window;
+class workspace_list;
 
 // The list of all editor windows, as one of them sees it.
 class window_owner
@@ -17,6 +20,11 @@ class window_owner
 public:
     // It is not shown yet, and its root is an edit_window. Id 0 stands for a fresh one. Null when that fails.
     virtual window* new_window(int id, const_substring project_file_name) = 0;
+
+    // Null when there is none.
+    virtual edit_window* find_window_for_project(const std::string& project_path) const = 0;
+    virtual workspace_list& workspaces() = 0;
+    virtual history_list& recent_folders() = 0;
 
     // Among the application's commands; null when there is none.
     virtual command* find_command(const_substring name) = 0;

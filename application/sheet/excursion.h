@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/ref_counted.h"
+#include "px/geometry.h"
+#include "zuradev/ui/text/selection/selection_set.h"
+
+class TextBufferView;
+
+// Shows places of a document on trial: the undo history learns only of the one at which it ends.
+class excursion
+{
+public:
+    // It starts from the view's selection and scroll position.
+    explicit excursion(SP<TextBufferView> view);
+    ~excursion();
+
+    const SP<TextBufferView>& view() const { return view_; }
+
+    // Where the first selected region ended.
+    int64_t starting_point() const;
+
+    // Both select the place and put it in the middle. The second is one step for a soft undo, back to the start.
+    void visit(SelectionRegion place);
+    void stay_at(SelectionRegion place);
+
+    void go_back();
+
+private:
+    SelectionSet within_text(SelectionSet regions) const;
+
+    const SP<TextBufferView> view_;
+    const SelectionSet selection;
+    const point translation;
+};

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ui/table/table_control_handler.h"
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+class sheet;
+class sheet_list;
+class tree_control;
+
+// The open files in the side bar's tree: their selection follows the sheets, and the other way round.
+class open_files_section final : public table_control_handler
+{
+public:
+    explicit open_files_section(sheet_list& list) : list(list) {}
+
+    tree_control* tree = nullptr; // borrowed
+
+    void expand_groups();
+    // Only the first clears what else is selected in the tree. A sheet without a row leaves none of these selected.
+    void select_only(const sheet* selected);
+    void add_to_selection(const sheet* selected);
+
+    bool can_select_row(int row) override { return tab_in_row(row).has_value(); }
+    void on_row_selected(int row) override;
+    bool on_row_clicked(int row, const px_mouse_button_event_t* event) override;
+
+private:
+    using tab_position = std::pair<int, int>;
+
+    // None for a heading.
+    std::optional<tab_position> tab_in_row(int row) const;
+    int heading_row(int group) const;
+    // As the tree numbers them; -1 where it shows none.
+    int visible_row_of(const sheet* tab) const;
+    std::vector<tab_position> selected_tabs() const;
+
+    sheet_list& list;
+    bool following_tree = false;
+};

@@ -1,0 +1,173 @@
+#include "application/sheet/pane_container_control.h"
+
+#include "application/overlay/overlay_control.h"
+#include "application/sheet/pane_tabset_control.h"
+#include "application/sheet/sheet_list.h"
+#include "application/sheet/sheet_rows.h"
+#include "px/event.h"
+#include "ui/control/meta_class.h"
+#include "ui/widgets/show_control.h"
+
+namespace
+{
+
+constexpr int overlay_z_order = -1;
+
+// Its one child, the content of the sheet on display, fills it.
+class sheet_container final : public control
+{
+public:
+    bool want_input_focus() override { return !first_child(); }
+    void on_children_changed() override { on_layout(); }
+
+    void on_layout() override
+    {
+        if (first_child() && !bounds().empty())
+            first_child()->set_bounds(local_bounds());
+    }
+};
+
+} // namespace
+
+pane_container_control::pane_container_control(host* owner, sheet_list* sheets, int group)
+    : owner(owner), sheets(sheets), group(group), strip(new pane_tabset_control), container(new sheet_container)
+{
+    strip->set_handler(this);
+    add_child(strip);
+    add_child(container);
+    container->acquire_input_focus(this);
+}
+
+pane_container_control::~pane_container_control()
+{
+    strip->set_handler(nullptr);
+}
+
+const meta_class* pane_container_control::class_get_class()
+{
+    static const meta_class meta("pane_container_control", {}, themed_control::class_get_class());
+    return &meta;
+}
+
+pane_container_control* pane_container_control::around(const control* inner)
+{
+    for (control* above = inner->parent(); above; above = above->parent())
+        if (auto* const pane = dynamic_cast<pane_container_control*>(above))
+            return pane;
+    return nullptr;
+}
+
+void pane_container_control::show_tabset(bool show)
+{
+    show_control(this, strip.get(), show);
+    mark_layout_dirty();
+}
+
+tabset_control* pane_container_control::get_tabset() const
+{
+    return strip.get();
+}
+
+void pane_container_control::on_sheet_changed(sheet* shown)
+{
+    strip->refresh_tab_of(shown);
+}
+
+overlay_control* pane_container_control::lookup_overlay(const_substring name)
+{
+    if (const auto found = overlays.find(name.str()); found != overlays.end())
+        return found->second.get();
+    const SP<overlay_control> made = owner->create_overlay(name, group);
+    if (made)
+        overlays[name.str()] = made;
+    return made.get();
+}
+
+void pane_container_control::show_overlay(overlay_control* overlay, const value& args)
+{
+    const SP<control> keep = hold();
+    if (shown_overlay != overlay)
+        hide_overlay();
+    if (!overlay->is_showing())
+    {
+        overlay->set_z_order(overlay_z_order);
+        add_child(overlay);
+        shown_overlay = overlay;
+    }
+    overlay->show(args);
+    mark_layout_dirty();
+}
+
+void pane_container_control::hide_overlay()
+{
+    if (shown_overlay)
+        shown_overlay->hide();
+}
+
+// An overlay hides by leaving. The focus goes back only within the pane, since the user may have taken it elsewhere.
+void pane_container_control::on_children_changed()
+{
+    if (!shown_overlay || shown_overlay->is_showing())
+        return;
+    shown_overlay.reset();
+    container->acquire_input_focus(this);
+}
+
+void pane_container_control::on_layout()
+{
+    themed_control::on_layout();
+    const rect area = local_bounds();
+    const double strip_height = strip->parent() ? std::min(strip->calculate_size().preferred.y, area.y2) : 0;
+    if (strip->parent())
+        strip->set_bounds({ 0, 0, area.x2, strip_height });
+    container->set_bounds({ 0, strip_height, area.x2, area.y2 });
+    if (shown_overlay)
+        shown_overlay->place_within(container->bounds());
+}
+
+void pane_container_control::input_focus_gained()
+{
+    sheets->report_selected_sheet();
+}
+
+bool pane_container_control::handle_event(const px_event_t* event)
+{
+    if (event->type == px_event_type::file_dropped)
+    {
+        sheets->focus_group(group);
+        owner->open_file_or_folder(event->file_dropped.path, 0);
+        return true;
+    }
+    if (event->type == px_event_type::mouse_button && event->mouse_button.action != px_button_action_t::released &&
+        container->want_input_focus())
+        container->acquire_input_focus();
+    return themed_control::handle_event(event);
+}
+
+void pane_container_control::on_tab_selected(int index)
+{
+    if (index >= 0 && !strip->is_restoring_selection())
+        sheets->select_sheet(group, index);
+}
+
+void pane_container_control::on_tab_close(int index)
+{
+    owner->close_by_index(group, index);
+}
+
+void pane_container_control::on_tab_menu(point position, int index)
+{
+    sheets->handler->on_tab_menu(position, group, index);
+}
+
+void pane_container_control::on_tab_air_dropped(point position, drag_data* payload)
+{
+    const dragged_sheet* const drag = dragged_sheet::in(payload);
+    if (drag && !sheets->handler->on_sheet_air_dropped(position, drag->dragged.get()))
+        sheets->add_sheet_to_group(drag->dragged, drag->group, true, drag->index);
+}
+
+void pane_container_control::on_new_tab()
+{
+    sheets->handler->on_new_sheet(group);
+}

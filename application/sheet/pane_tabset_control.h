@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ui/table/tabset_control.h"
+
+class sheet;
+
+// The strip of a group. Each tab shows whether its document has unsaved changes, and is tinted with its background.
+class pane_tabset_control final : public tabset_control
+{
+public:
+    pane_tabset_control() : tabset_control(nullptr) {}
+
+    void refresh_tab_of(const sheet* changed);
+
+    // A drag that has only passed over the strip gives it its selection back, which is no choice of the user's.
+    bool is_restoring_selection() const { return restoring_selection; }
+    bool drag_exit(drag_operation* operation) override;
+
+private:
+    SP<tab_control> create_tab_control(SP<control> content) override;
+
+    bool restoring_selection = false;
+};

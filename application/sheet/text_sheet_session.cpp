@@ -1,0 +1,108 @@
+#include "application/sheet/file_source.h"
+#include "application/sheet/sheet_controls.h"
+#include "application/sheet/text_sheet.h"
+#include "base/path.h"
+#include "base/unicode.h"
+#include "ui/settings/value_conversion.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+constexpr int64_t max_session_characters = 0x400000;
+
+const std::wstring* restored_text_under_way(const TextBuffer& buffer)
+{
+    return file_source(buffer) ? file_source(buffer)->pendingContents() : nullptr;
+}
+
+// The file's path is empty when there is none.
+value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool with_contents)
+{
+    const auto options = make_sp<settings>();
+    buffer.writeSessionOptions(options);
+    value_map entry = { { "settings", std::move(options->values) } };
+    if (!file.empty())
+        entry["file"] = file;
+
+    const std::wstring* const restored = restored_text_under_way(buffer);
+    if (!with_contents || !(restored || buffer.isDirty() || buffer.scratch))
+        return entry;
+    const std::wstring text = restored ? *restored : buffer.str();
+    // The other settings count only for a text of this length.
+    entry["settings"].as_map()["buffer_size"] = text.size();
+    entry["contents"] = convert_wstring_to_utf8_replacing(text.data(), text.size());
+    if (!file.empty() && file_source(buffer))
+    {
+        entry["file_size"] = file_source(buffer)->fileInfo.size;
+        entry["file_write_time"] = file_source(buffer)->fileInfo.mtime;
+        // The file is not read again, so nothing else tells how it is to be saved.
+        set_child(entry, "encoding",
+                  fileEncodingDescription(restored ? buffer.source()->encoding() : buffer.fileEncoding()));
+        if (buffer.source()->holdsUnreadBytes())
+            entry["holds_unread_bytes"] = true;
+    }
+    return entry;
+}
+
+value_map view_options(const sheet_controls& controls)
+{
+    if (!controls.restored_options.empty())
+        return controls.restored_options;
+    const auto options = make_sp<settings>();
+    controls.text->view->writeSessionOptions(options);
+    return std::move(options->values);
+}
+
+} // namespace
+
+bool text_sheet::fits_in_session() const
+{
+    return get_buffer().size() <= max_session_characters;
+}
+
+bool text_sheet::write_session(value_map* entry, const_substring base_folder, value_array* buffers, bool with_contents,
+                               std::map<TextBuffer*, int>* buffer_index)
+{
+    const std::string path = get_file_path();
+    with_contents = with_contents && fits_in_session();
+    if (path.empty() && !with_contents)
+        return false;
+
+    const std::string file = base_folder.empty() ? path : make_relative_path(base_folder, path).str();
+    const auto [indexed, is_first] = buffer_index->try_emplace(&get_buffer(), int(buffer_index->size()));
+    if (is_first)
+        buffers->push_back(buffer_entry(get_buffer(), file, with_contents));
+
+    (*entry)["type"] = "text";
+    (*entry)["settings"] = view_options(*controls);
+    (*entry)["buffer"] = indexed->second;
+    if (!file.empty())
+        (*entry)["file"] = file;
+    return true;
+}
+
+void text_sheet::read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers)
+{
+    int index = -1;
+    std::string file, syntax;
+    value_map options, own_settings;
+    get_child(entry, "buffer", &index);
+    get_child(entry, "file", &file);
+    get_child(entry, "settings", &options);
+    get_child(options, "settings", &own_settings);
+    if (!get_child(own_settings, "syntax", &syntax) || syntax.empty())
+        syntax = syntax_for_file(file);
+
+    const auto found = buffers->find(index);
+    set_document(found != buffers->end() ? found->second : make_sp<TextBuffer>(), syntax);
+    // The restored values replace all of the view's own.
+    own_settings["syntax"] = syntax;
+    options["settings"] = std::move(own_settings);
+    get_view()->readSessionOptions(make_sp<settings>(options));
+    if (found == buffers->end())
+        return;
+    controls->restored_options = std::move(options);
+    get_buffer().addFileLoadedCallback(
+        this, [this] { controls->restored_options.clear(); }, true);
+}

@@ -1,0 +1,135 @@
+#include "application/plugins/plugin_loader.h"
+#include "application/sheet/text_sheet.h"
+#include "application/window/close_sheets.h"
+#include "application/window/edit_window.h"
+#include "application/window/window_find.h"
+#include "application/window/window_folders.h"
+#include "application/window/window_project.h"
+#include "ui/model/history_list.h"
+#include "ui/settings/setting_or.h"
+#include "ui/window/window.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+namespace
+{
+
+constexpr unsigned close_and_show_last_used = remove_sheet_close | remove_sheet_show_last_used;
+
+// Dialogs and plugins run during a save, and may close any of them.
+std::vector<SP<sheet>> held(const std::vector<sheet*>& sheets)
+{
+    return { sheets.begin(), sheets.end() };
+}
+
+} // namespace
+
+void edit_window::save_all()
+{
+    const SP<control> keep = hold();
+    for (const SP<sheet>& tab : held(get_sheets()))
+        if (tab->list && tab->is_dirty() && !tab->save(get_px_window()))
+            return;
+}
+
+void edit_window::save_all_named()
+{
+    const SP<control> keep = hold();
+    for (const SP<sheet>& tab : held(get_sheets()))
+        if (tab->list && tab->is_dirty() && !tab->get_file_path().empty())
+            tab->save(get_px_window());
+}
+
+void edit_window::close_file()
+{
+    close_sheet(*this, get_selected_sheet(true), close_and_show_last_used);
+}
+
+void edit_window::close()
+{
+    if (sheets().size() == 0 && sheets().get_transient_sheets().empty())
+        close_window();
+    else
+        close_file();
+}
+
+void edit_window::close_by_index(int group, int index)
+{
+    close_sheet(*this, sheets().get_sheet_by_index(group, index), close_and_show_last_used);
+}
+
+void edit_window::close_others_by_index(int group, int index)
+{
+    std::vector<sheet*> others = get_sheets_in_group(group);
+    std::erase(others, sheets().get_sheet_by_index(group, index));
+    close_backwards(*this, others);
+}
+
+void edit_window::close_to_right_by_index(int group, int index)
+{
+    const std::vector<sheet*> tabs = get_sheets_in_group(group);
+    const int64_t first = std::clamp<int64_t>(int64_t(index) + 1, 0, std::ssize(tabs));
+    close_backwards(*this, { tabs.begin() + first, tabs.end() });
+}
+
+void edit_window::close_by_indices(const std::vector<std::pair<int, int>>& tabs)
+{
+    const SP<control> keep = hold();
+    std::vector<SP<sheet>> named;
+    for (const auto& [group, index] : tabs)
+        named.push_back(sheets().get_sheet_by_index(group, index));
+    for (SP<sheet>& tab : named)
+        close_sheet(*this, std::move(tab), remove_sheet_close);
+}
+
+void edit_window::close_all()
+{
+    // The groups from the first on, and the tabs of each from the last.
+    std::vector<sheet*> tabs;
+    for (int group = num_groups() - 1; group >= 0; group--)
+        std::ranges::copy(get_sheets_in_group(group), std::back_inserter(tabs));
+    close_backwards(*this, tabs);
+}
+
+void edit_window::close_window()
+{
+    const SP<control> keep = hold();
+    // It may close by other means while the user is asked.
+    if (get_px_window() && get_window()->can_close() && get_px_window())
+        get_window()->close();
+}
+
+bool edit_window::can_close(bool hot_exit, session_data what)
+{
+    const SP<control> keep = hold();
+    if (project().write_workspace(what) && hot_exit && what == open_files_and_contents)
+        return can_close_oversized_sheets();
+    return ask_about_sheets(*this, [](const sheet&) { return true; });
+}
+
+bool edit_window::can_close_oversized_sheets()
+{
+    return ask_about_sheets(*this, [](const sheet& tab) { return !tab.fits_in_session(); });
+}
+
+void edit_window::run_close_callbacks()
+{
+    for (const auto& members : { held(get_sheets()), held(sheets().get_transient_sheets()) })
+        for (const SP<sheet>& member : members)
+            as_text_sheet(member.get())->run_on_close_callbacks();
+}
+
+void edit_window::on_pre_close(sheet* closing)
+{
+    file_history().commit_entry(closing->get_file_path());
+    finder().forget(*closing);
+    as_text_sheet(closing)->run_on_close_callbacks();
+    if (services().plugins)
+        services().plugins->run_buffer_callback("on_close", &closing->get_buffer());
+}
+
+void edit_window::on_post_close(sheet*)
+{
+    if (sheets().size() == 0 && folders().empty() &&
+        setting_or(*services().preferences, "close_windows_when_empty", false))
+        close_window();
+}

@@ -1,0 +1,61 @@
+#include "application/window/expand_on_click_handler.h"
+
+#include "ui/table/concat_table_data_source.h"
+#include "ui/table/tree_control.h"
+#include "ui/widgets/drag_events.h"
+
+void expand_on_click_handler::add_handler(table_control_handler* handler, bool first)
+{
+    handlers.insert(first ? handlers.begin() : handlers.end(), handler);
+}
+
+expand_on_click_handler::section_row expand_on_click_handler::locate(int source_row) const
+{
+    int section = -1, row = -1;
+    if (source_row < 0 || !rows->lookup_source_index(source_row, &section, &row) || size_t(section) >= handlers.size())
+        return {};
+    return { handlers[size_t(section)], row };
+}
+
+bool expand_on_click_handler::can_select_row(int row)
+{
+    const section_row place = locate(row < 0 ? row : tree->translate_row(row));
+    return !place.handler || place.handler->can_select_row(place.row);
+}
+
+void expand_on_click_handler::on_row_selected(int row)
+{
+    if (const section_row place = locate(row); place.handler)
+        place.handler->on_row_selected(place.row);
+}
+
+bool expand_on_click_handler::select_row_on_click(int row, const px_mouse_button_event_t* event)
+{
+    const section_row place = locate(row);
+    return !place.handler || place.handler->select_row_on_click(place.row, event);
+}
+
+bool expand_on_click_handler::on_row_clicked(int row, const px_mouse_button_event_t* event)
+{
+    if (const section_row place = locate(row); place.handler && place.handler->on_row_clicked(place.row, event))
+        return true;
+    if (event->button != px_button_t::left || event->action != px_button_action_t::released)
+        return false;
+
+    const int visible_row = tree->map_source_row_to_local(row);
+    if (visible_row < 0 || !tree->is_expandable(visible_row))
+        return false;
+    tree->toggle_expanded_for_row(visible_row, g_animate_tree_expansion);
+    return true;
+}
+
+bool expand_on_click_handler::on_event(int row, const px_event_t* event)
+{
+    if (is_escape_press(event))
+    {
+        layout_control->acquire_input_focus();
+        return true;
+    }
+    const section_row place = locate(row);
+    return place.handler && place.handler->on_event(place.row, event);
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "application/project/folder_list.h"
+
+class edit_window;
+class folder_handler;
+class group_table_data_source;
+class sheet;
+class tree_control;
+
+// A window's folder list, and the section "FOLDERS" that shows it in the side bar. The window's project hears of every
+// change.
+class window_folders
+{
+public:
+    explicit window_folders(edit_window& owner);
+    ~window_folders();
+
+    // Null while the window has none. One that it has may be empty too.
+    folder_list* list() const { return folders.get(); }
+    bool empty() const { return !folders || folders->size() == 0; }
+
+    // Replaces the list by an empty one.
+    folder_list* new_folder_list();
+    void close_folder_list();
+    // Replaces it by the "folders" of a project or a session, and expands a single one.
+    void read_folders(const value& entries, const_substring base);
+
+    // Makes a list when there is none.
+    void add_folder(const_substring path, bool expand);
+    void prompt_add_folder();
+    // The list goes with its last folder.
+    void remove_folders(const std::vector<std::string>& paths);
+    void refresh_folders();
+
+    // The side bar.
+
+    // Selects the file's row, after showing the side bar and expanding what hides the row.
+    void reveal_in_side_bar(const_substring path);
+    // Selects the row of the sheet's file if it is in sight, and does not open it. Null does nothing.
+    void follow_sheet(const sheet* shown);
+    // From a visible row of the tree; -1 for the heading and for the rows of other sections.
+    int map_side_bar_row_to_folder_list_row(int row) const;
+
+private:
+    void drop_list();
+    void expand_last_folder();
+    tree_control& tree() const;
+    // Among all rows of the side bar, the hidden ones too.
+    int source_row(int folder_list_row) const;
+
+    edit_window& owner;
+
+    // All three or none.
+    SP<folder_list> folders;
+    std::unique_ptr<group_table_data_source> folder_rows;
+    std::unique_ptr<folder_handler> folder_click_handler;
+};

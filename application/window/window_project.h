@@ -1,0 +1,52 @@
+#pragma once
+
+#include "application/window/edit_window.h"
+
+// A window's project: it keeps the project file and the window's folders and settings in step, and carries the window
+// from one workspace to another. Without a project the folders live in the session.
+class window_project
+{
+public:
+    // It follows the saves of the project file from the start, but reads it only at reload_project.
+    window_project(edit_window& owner, std::string project_file_name);
+    ~window_project();
+
+    // Empty without a project.
+    const std::string& file_name() const { return project_file_name; }
+    // What the file held when it was last read without a fault, with the folders as they are now.
+    const value& data() const { return project_data; }
+
+    // From the file to the window, and back. Their failures are shown later, so neither runs the main loop. After a
+    // failed read everything stays as it was, and the file is not written until a read succeeds.
+    void reload_project();
+    void sync_project();
+
+    // These may run dialogs.
+
+    // False without a project too.
+    [[nodiscard]] bool write_workspace(edit_window::session_data what);
+    void save_workspace_as();
+    // Leaves the sheets in the present workspace, and asks about the texts that it cannot keep there. The empty name
+    // stands for no project. One that another window has open brings that window to the front instead.
+    void switch_workspace(const std::string& name);
+    void close_workspace() { switch_workspace(""); }
+    // The list "Switch Project".
+    void prompt_select_workspace();
+
+private:
+    void did_write_file(const value& details);
+    void adopt_data(value data);
+    void apply_project_data();
+    value_map data_with_folders(const std::string& file) const;
+
+    edit_window* other_window_with(const std::string& name) const;
+    bool yield_to_other_window(const std::string& name) const;
+    void clear_window();
+
+    edit_window& owner;
+    std::string project_file_name;
+    value project_data;
+    int project_sync_blocked = 0; // while the folders are rebuilt from a file, they are not written to it
+    bool read_failed = false;
+    bool write_pending = false; // the file lacks a change of the folders
+};

@@ -1,0 +1,285 @@
+#include "tests/support/editor_fixture.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/value_literal.h"
+#include "ui/settings/setting_or.h"
+#include "ui/widgets/scroll_bar_control.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+
+#include <filesystem>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace
+{
+
+constexpr char cpp_syntax[] = "Packages/C++/C++.tmLanguage";
+
+std::string syntax_of(const SP<sheet>& s)
+{
+    return setting_or<std::string>(*s->get_view()->options(), "syntax");
+}
+
+std::string many_lines(int count)
+{
+    std::string text;
+    for (int line = 0; line < count; ++line)
+        text += "line " + std::to_string(line) + '\n';
+    return text;
+}
+
+int top_row(const SP<sheet>& s)
+{
+    int row = 0, column = 0;
+    s->get_buffer().extractRowColumn(s->get_view()->visibleRegion().begin(), row, column);
+    return row;
+}
+
+// As when the user comes back from another program.
+void come_back(editor_fixture& f, const SP<sheet>& s)
+{
+    s->get_view()->notifyActivated();
+    drain_main_queue();
+    finish_reading(*f.editor);
+}
+
+using TextSheet = desktop_test;
+
+TEST_F(TextSheet, TakesItsGrammarFromTheNameOrElseTheFirstLine)
+{
+    editor_fixture f({ "C++" });
+    EXPECT_EQ(syntax_of(f.open("a.cpp", "int a;")), cpp_syntax);
+    EXPECT_EQ(syntax_of(f.open("vector", "// -*- C++ -*-\nint a;")), cpp_syntax);
+    EXPECT_TRUE(f.editor->get_selected_sheet(false)->get_buffer().matchSelector(16, "source.c++"));
+    EXPECT_EQ(syntax_of(f.open("a.c", "// -*- C++ -*-\n")), "Packages/C++/C.tmLanguage");
+    EXPECT_EQ(syntax_of(f.open("notes", "int a;")), plain_text_syntax);
+}
+
+TEST_F(TextSheet, ShowsOnlyTheScrollBarsThatAreWanted)
+{
+    editor_fixture f;
+    const SP<TextBufferView> view = f.open("a.txt", std::string(1000, 'x') + many_lines(200))->get_view();
+    const auto bars_with = [&](bool vertical, bool horizontal) {
+        view->options()->values["word_wrap"] = false;
+        view->options()->values["want_vertical_scroll_bar"] = vertical;
+        view->options()->values["want_horizontal_scroll_bar"] = horizontal;
+        view->options()->notify_change();
+        drain_main_queue();
+        control* area = view->control->parent()->parent();
+        area->update_layout();
+        return std::ranges::count_if(area->children(), [](const SP<control>& child) {
+            return dynamic_cast<scroll_bar_control*>(child.get()) != nullptr;
+        });
+    };
+    EXPECT_EQ(bars_with(true, true), 2);
+    EXPECT_EQ(bars_with(true, false), 1);
+    EXPECT_EQ(bars_with(false, true), 1);
+    EXPECT_EQ(bars_with(false, false), 0);
+}
+
+TEST_F(TextSheet, LetsTheWindowsSettingsWinOverThoseOfAnyGrammar)
+{
+    editor_fixture f({ "C++" });
+    f.services.write("User/C++.corvane-settings", R"({"tab_size": 3, "rulers": [7]})");
+    f.editor->project_settings()->values["tab_size"] = 5;
+    const SP<text_sheet> s = f.editor->new_file("");
+    f.dialogs.answers = { f.files / "a.cpp" };
+    ASSERT_TRUE(s->save(nullptr));
+
+    EXPECT_EQ(*s->get_view()->options()->find("rulers"), parsed("[7]"));
+    EXPECT_EQ(s->get_buffer().options.tabSize, 5);
+}
+
+TEST_F(TextSheet, PlacesTheCaretOnceTheFileIsRead)
+{
+    editor_fixture f;
+    const struct
+    {
+        int row, column;
+        const char* expected;
+    } cases[] = { { 1, 1, "ab\nc|d\nef" }, { 1, 99, "ab\ncd|\nef" }, { 99, 1, "ab\ncd\ne|f" } };
+    for (const auto& c : cases)
+    {
+        f.editor->open_file(f.files.write("a.txt", "ab\ncd\nef"), FileEncoding::Undefined, -1, 0)
+            ->set_row_col(c.row, c.column);
+        finish_reading(*f.editor);
+        EXPECT_EQ(f.marked(), c.expected);
+        f.editor->close_file();
+    }
+
+    const SP<text_sheet> preview =
+        f.editor->open_file(f.files.write("long.txt", many_lines(1000)), FileEncoding::Undefined, -1, TRANSIENT);
+    preview->set_row_col(500, 0);
+    finish_reading(*f.editor);
+    f.editor->update_layout();
+    const double rows_in_view = preview->get_view()->viewport.height / preview->get_view()->lineHeight();
+    EXPECT_NEAR(top_row(preview), 500 - rows_in_view / 2, 2);
+}
+
+TEST_F(TextSheet, KeepsItsPlaceInClonesAndInTabsThatASessionLeavesHidden)
+{
+    editor_fixture f;
+    const SP<text_sheet> original = f.open("long.txt", many_lines(1000));
+    original->get_view()->options()->values["tab_size"] = 7;
+    original->set_row_col(500, 2);
+    ASSERT_TRUE(f.shown.finish_animations());
+    const int row = top_row(original);
+    ASSERT_GT(row, 400);
+
+    const SP<sheet> twin = f.editor->clone_file();
+    f.editor->update_layout();
+    EXPECT_EQ(top_row(twin), row);
+    EXPECT_EQ(twin->get_view()->selectionSet(), original->get_view()->selectionSet());
+    EXPECT_EQ(setting_or(*twin->get_view()->options(), "tab_size", 0), 7);
+
+    f.open("other.txt");
+    value_map session;
+    f.editor->write_session(&session, edit_window::open_files);
+    edit_window& restored = *f.add_window().editor;
+    restored.read_session(session);
+    finish_reading(restored);
+    ASSERT_EQ(describe_tabs(restored), "long.txt long.txt [other.txt]");
+    for (int tab : { 0, 1 })
+    {
+        restored.select_by_index(tab);
+        restored.update_layout();
+        EXPECT_EQ(top_row(restored.get_sheet_by_index(tab)), row) << tab;
+    }
+}
+
+TEST_F(TextSheet, StaysUnsavedAndSaysSoWhenTheDiskIsFull)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "old text");
+    f.editor->clone_file();
+    f.shown.type("new ");
+    int saves = 0;
+    s->add_on_post_save([&] { ++saves; });
+    {
+        const full_disk disk(4);
+        EXPECT_FALSE(s->save(nullptr));
+        f.dialogs.answers = { f.files / "b.txt", "save" };
+        EXPECT_FALSE(s->save_as(nullptr));
+        EXPECT_FALSE(s->can_close(nullptr));
+    }
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(HasSubstr("error: Unable to save " + f.files / "a.txt"), "save as: a.txt",
+                                             HasSubstr("error: Unable to save " + f.files / "b.txt"), "unsaved: a.txt",
+                                             HasSubstr("error: ")));
+    EXPECT_EQ(saves, 3);
+    EXPECT_EQ(f.tabs(), "a.txt* [a.txt*]");
+    EXPECT_EQ(f.files.read("a.txt"), "old text");
+
+    // It still knows its file, and takes that for unchanged.
+    f.dialogs.shown.clear();
+    come_back(f, s);
+    f.shown.run("save");
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+    EXPECT_EQ(f.files.read("a.txt"), "new old text");
+    EXPECT_EQ(f.tabs(), "a.txt [a.txt]");
+}
+
+TEST_F(TextSheet, AsksBeforeEverySaveThatWouldDestroyBytes)
+{
+    editor_fixture f;
+    const std::string damaged = "\xEF\xBB\xBF"
+                                "a\xFF";
+    const SP<text_sheet> s = f.open("a.txt", damaged);
+
+    // Neither a save under its own name, nor one under another that failed, gets round the question.
+    f.dialogs.answers = { "cancel", f.files / "a.txt", "cancel", f.files / "a.txt/b", "cancel" };
+    EXPECT_FALSE(s->save(nullptr));
+    EXPECT_FALSE(s->save_as(nullptr));
+    EXPECT_FALSE(s->save_as(nullptr));
+    EXPECT_FALSE(s->save(nullptr));
+    const auto question = HasSubstr("not valid in its encoding");
+    EXPECT_THAT(f.dialogs.shown,
+                ElementsAre(question, "save as: a.txt", question, "save as: a.txt", HasSubstr("error: "), question));
+    EXPECT_EQ(f.files.read("a.txt"), damaged);
+
+    f.dialogs.answers = { "ok" };
+    EXPECT_TRUE(s->save(nullptr));
+}
+
+TEST_F(TextSheet, AsksBeforeClosingOnlyWhenSomethingWouldBeLost)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.editor->new_file("");
+    s->get_buffer().markDirty();
+    EXPECT_TRUE(s->can_close(nullptr));
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+
+    f.shown.type("x");
+    f.dialogs.answers = { "cancel", "save", "cancel", "discard", "save", f.files / "Makefile" };
+    for (bool closes : { false, false, true, true })
+        EXPECT_EQ(s->can_close(nullptr), closes);
+    EXPECT_EQ(f.dialogs.shown.front(), "unsaved: New file");
+    EXPECT_EQ(f.files.read("Makefile"), "x");
+    EXPECT_EQ(f.tabs(), "[Makefile]");
+}
+
+TEST_F(TextSheet, FollowsChangesOnDiskButReplacesTypingOnlyWhenAllowed)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    f.files.write("a.txt", "second");
+    come_back(f, s);
+    EXPECT_EQ(f.marked(), "|second");
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+
+    f.shown.type("my ");
+    f.files.write("a.txt", "the third");
+    come_back(f, s);
+    come_back(f, s);
+    EXPECT_EQ(f.marked(), "my |second");
+    EXPECT_THAT(f.dialogs.shown,
+                ElementsAre("question: " + f.files / "a.txt" + "\n\nHas changed on disk.\nDo you want to reload it?"));
+
+    f.files.write("a.txt", "and the fourth");
+    f.dialogs.answers = { "ok" };
+    come_back(f, s);
+    EXPECT_EQ(s->get_buffer().str(), L"and the fourth");
+    EXPECT_EQ(f.tabs(), "[a.txt]");
+}
+
+TEST_F(TextSheet, ReloadsAfterTheClickThatBroughtTheFocus)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    f.files.write("a.txt", "second");
+    {
+        const ScopedAction mouse_selection("", &s->get_buffer());
+        come_back(f, s);
+    }
+    EXPECT_TRUE(run_until([&] { return s->get_buffer().str() == L"second"; }));
+}
+
+TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
+{
+    editor_fixture f;
+    const SP<text_sheet> never_there = f.editor->open_file(f.files / "new.txt", FileEncoding::Undefined, -1, 0);
+    const SP<text_sheet> deleted = f.open("a.txt", "text");
+    std::filesystem::remove(f.files / "a.txt");
+    come_back(f, never_there);
+    come_back(f, deleted);
+    EXPECT_EQ(f.tabs(), "new.txt [a.txt*]");
+    EXPECT_EQ(f.marked(), "|text");
+}
+
+TEST_F(TextSheet, WritesRestoredTextAgainBeforeItHasBeenRead)
+{
+    editor_fixture f;
+    f.editor->new_file("");
+    f.shown.type("unsaved");
+    value_map first, second;
+    f.editor->write_session(&first, edit_window::open_files_and_contents);
+
+    edit_window& restored = *f.add_window().editor;
+    restored.read_session(first);
+    ASSERT_TRUE(restored.get_sheet_by_index(0)->get_buffer().isReading());
+    restored.write_session(&second, edit_window::open_files_and_contents);
+    EXPECT_EQ(second["buffers"].as_vector().at(0).as_map().at("contents"), value("unsaved"));
+    EXPECT_TRUE(restored.get_sheet_by_index(0)->can_close_will_prompt());
+}
+
+} // namespace

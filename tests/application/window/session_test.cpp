@@ -1,0 +1,214 @@
+#include "application/window/window_display.h"
+#include "tests/application/window/window_test.h"
+
+namespace
+{
+
+class Session : public desktop_test
+{};
+
+value_map session_of(edit_window& editor, edit_window::session_data what = edit_window::open_files_and_contents)
+{
+    value_map written;
+    editor.write_session(&written, what);
+    return written;
+}
+
+// In another window, once its documents have been read.
+editor_fixture::editor_window& restore(editor_fixture& f, const value_map& session, const std::string& project = "")
+{
+    editor_fixture::editor_window& other = f.add_window(project);
+    other.editor->read_session(session);
+    finish_reading(*other.editor);
+    return other;
+}
+
+lines texts_of(const edit_window& editor)
+{
+    lines texts;
+    for (const sheet* tab : editor.get_sheets())
+        texts.push_back(marked_text{ tab->get_buffer().str(), tab->get_view()->selectionSet() }.str());
+    return texts;
+}
+
+} // namespace
+
+TEST_F(Session, BringsBackAsMuchAsItWasAskedToHold)
+{
+    editor_fixture f;
+    f.shown.run(two_columns);
+    f.open("a", "on disk");
+    f.open("b", "old");
+    f.shown.type("new ");
+    f.editor->new_file("");
+    f.shown.type("é");
+    f.editor->select_by_index(1);
+    f.editor->open_file("b", FileEncoding::Undefined, 1, FORCE_GROUP);
+    f.open("preview", "", TRANSIENT);
+
+    const struct
+    {
+        edit_window::session_data what;
+        const char* tabs;
+        lines texts;
+    } cases[] = {
+        { edit_window::window_only, " | ", {} },
+        { edit_window::open_files, "a [b] | [b]", { "|on disk", "|old", "|old" } },
+        { edit_window::open_files_and_contents,
+          "a [b*] untitled* | [b*]",
+          { "|on disk", "new |old", "é|", "new |old" } },
+    };
+    for (const auto& c : cases)
+    {
+        const edit_window& other = *restore(f, session_of(*f.editor, c.what)).editor;
+        EXPECT_EQ(describe_tabs(other), c.tabs);
+        EXPECT_EQ(texts_of(other), c.texts);
+    }
+    const std::vector<sheet*> tabs = f.windows.back().editor->get_sheets();
+    EXPECT_EQ(&tabs.at(1)->get_buffer(), &tabs.at(3)->get_buffer());
+    EXPECT_EQ(f.dialogs.shown, lines{});
+}
+
+TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
+{
+    using namespace std::string_literals;
+    const struct
+    {
+        std::string before, typed, after;
+    } cases[] = {
+        { "\xff\xfe"
+          "a\0\r\0\n\0"s,
+          "b",
+          "\xff\xfe"
+          "b\0a\0\r\0\n\0"s },
+        { "caf\xe9\n", "é",
+          "\xe9"
+          "caf\xe9\n" },
+        { "\0\0\0\0\1\2\3\4"s, "ff", "\xff\0\0\0\0\1\2\3\4"s },
+    };
+    editor_fixture f;
+    for (const auto& c : cases)
+    {
+        f.editor->sheets().remove_all_sheets();
+        f.open("file", c.before);
+        f.shown.type(c.typed);
+        // The second session is written before the first has been read in.
+        for (int run = 0; run < 2; run++)
+        {
+            const value_map session = session_of(*f.editor);
+            f.editor->sheets().remove_all_sheets();
+            f.editor->read_session(session);
+        }
+        finish_reading(*f.editor);
+        f.shown.run("save");
+        EXPECT_EQ(f.files.read("file"), c.after);
+    }
+    EXPECT_EQ(f.dialogs.shown, lines{});
+}
+
+TEST_F(Session, KeepsTheCaretAndTheQuestionBeforeALossySaveHoweverSoonItIsWrittenAgain)
+{
+    editor_fixture f;
+    const std::string damaged = "\xEF\xBB\xBF"
+                                "a\xFF";
+    f.open("file", damaged);
+    f.shown.type("x");
+    const std::string before = f.marked();
+    for (int run = 0; run < 2; run++)
+    {
+        const value_map session = session_of(*f.editor);
+        f.editor->sheets().remove_all_sheets();
+        f.editor->read_session(session);
+    }
+    finish_reading(*f.editor);
+    EXPECT_EQ(f.marked(), before);
+
+    f.shown.run("save");
+    EXPECT_THAT(f.dialogs.shown, testing::ElementsAre(testing::HasSubstr("not valid in its encoding")));
+    EXPECT_EQ(f.files.read("file"), damaged);
+
+    // From now on the view speaks for itself.
+    f.shown.type("y");
+    EXPECT_EQ(texts_of(*restore(f, session_of(*f.editor)).editor), lines{ f.marked() });
+}
+
+TEST_F(Session, AsksAboutAFileThatChangedBehindAnUnsavedText)
+{
+    editor_fixture f;
+    open_tabs(f, { "a*" });
+    const value_map session = session_of(*f.editor);
+    f.editor->sheets().remove_all_sheets();
+    f.files.write("a", "by another program");
+
+    f.editor->read_session(session);
+    ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
+    EXPECT_THAT(f.dialogs.shown[0], testing::HasSubstr("Has changed on disk."));
+    EXPECT_EQ(f.marked(), "x|");
+}
+
+TEST_F(Session, OneThatIsWrittenDuringThatQuestionAsksItAgain)
+{
+    editor_fixture f;
+    open_tabs(f, { "a*" });
+    const SP<TextBufferView> view = f.editor->get_selected_sheet(false)->get_view();
+    value_map session;
+    f.dialogs.meanwhile = [&] { session = session_of(*f.editor); };
+    f.files.write("a", "by another program");
+    view->notifyActivated();
+    ASSERT_TRUE(run_until([&] { return !session.empty(); }));
+
+    f.dialogs.meanwhile = nullptr;
+    f.editor->sheets().remove_all_sheets();
+    f.editor->read_session(session);
+    EXPECT_TRUE(run_until([&] { return f.dialogs.shown.size() == 2; }));
+}
+
+TEST_F(Session, FilesMoveWithTheirProject)
+{
+    editor_fixture f;
+    f.files.write("new/a", "moved");
+    edit_window& old = *f.add_window(f.files.write("old/p.corvane-project", "{}")).editor;
+    old.open_file(f.files.write("old/a", ""), FileEncoding::Undefined, -1, 0);
+    finish_reading(old);
+
+    const edit_window& moved = *restore(f, session_of(old), f.files.write("new/p.corvane-project", "{}")).editor;
+    EXPECT_EQ(moved.get_selected_sheet(false)->get_file_path(), f.files / "new/a");
+}
+
+TEST_F(Session, DamageCostsNoUnsavedText)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        { "'groups': [{'views': [{'type': 'text', 'buffer': 1}, {'type': 'text', 'buffer': 0}], 'selected': 1}]",
+          "untitled* [a]" },
+        { "'groups': [{'sheets': [7, {'type': 'image', 'buffer': 0}, {'type': 'text', 'buffer': 2},"
+          " {'type': 'text', 'buffer': 1}], 'selected': -5}]",
+          "[untitled*]" },
+        { "'groups': [{'sheets': [{'type': 'text', 'buffer': 0}]}]", "[a] untitled*" },
+        { "'groups': [{'sheets': [{'type': 'text', 'buffer': 0}]}, {}], 'layout': {'cells': []}", "[untitled*]" },
+        { "'groups': 3, 'layout': 4, 'distraction_free': [], 'console': 5, 'file_history': {}", "[untitled*]" },
+    };
+    editor_fixture f;
+    const std::string buffers = "{'buffers': [{'file': '" + f.files.write("a", "") + "'}, {'contents': 'typed'}], ";
+    for (const auto& [rest, tabs] : cases)
+    {
+        f.editor->sheets().remove_all_sheets();
+        f.editor->read_session(parsed(buffers + rest + "}").as_map());
+        finish_reading(*f.editor);
+        EXPECT_EQ(f.tabs(), tabs) << rest;
+        EXPECT_THAT(texts_of(*f.editor), testing::Contains("|typed")) << rest;
+    }
+}
+
+TEST_F(Session, StartsInTheNormalModeAndRemembersTheOther)
+{
+    editor_fixture f;
+    f.editor->display().set_distraction_free_mode(true);
+    f.shown.run("toggle_minimap");
+    const value_map session = session_of(*f.editor);
+
+    window_display& display = restore(f, session).editor->display();
+    EXPECT_TRUE(display.current_settings().show_tabs);
+    display.set_distraction_free_mode(true);
+    EXPECT_TRUE(display.current_settings().show_minimap);
+    EXPECT_FALSE(display.current_settings().show_tabs);
+}
