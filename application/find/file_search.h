@@ -1,0 +1,64 @@
+#pragma once
+
+#include "application/find/file_pattern.h"
+#include "application/find/search_places.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <optional>
+
+// All that a search needs. It shares nothing with the main thread.
+struct search_spec
+{
+    std::wstring find_text;
+    std::unique_ptr<file_pattern> pattern;
+    search_scope scope;
+    std::map<std::string, std::wstring> unsaved_texts; // stand in place of the files of those names
+    FileEncoding fallback_encoding = FileEncoding::Windows1252;
+};
+
+struct search_outcome
+{
+    size_t matches = 0;
+    std::vector<std::string> files; // that have them
+};
+
+// One search through files, on a thread of its own.
+class file_search : public std::enable_shared_from_this<file_search>
+{
+public:
+    // Both run on the main thread. The report comes in pieces of whole lines, each small enough for one frame.
+    struct listener
+    {
+        std::function<void(std::wstring_view)> on_text;
+        std::function<void(search_outcome)> on_done;
+    };
+
+    // It keeps itself until it is done or cancelled. Null when there is no thread to be had.
+    static std::shared_ptr<file_search> start(search_spec spec, listener told);
+
+    // The listener is released, and hears nothing more. It does not wait for the thread.
+    void cancel();
+
+private:
+    explicit file_search(listener told) : told(std::move(told)) {}
+
+    // The search's thread.
+    void run(search_spec& spec);
+    void write(std::wstring_view lines);
+    void finish(search_outcome found);
+
+    // The main thread.
+    void deliver_after(int ms);
+    void deliver();
+
+    listener told;
+    std::atomic<bool> cancelled = false;
+
+    std::mutex lock; // guards the rest
+    std::condition_variable room_made;
+    std::deque<std::wstring> pieces;
+    std::optional<search_outcome> outcome;
+    bool delivery_due = false;
+};

@@ -1,0 +1,86 @@
+#include "application/find/find_highlights.h"
+
+#include "px/main_queue.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/find_replace.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
+
+namespace
+{
+
+constexpr char regions_name[] = "find";
+constexpr int delay_ms = 50;
+constexpr int64_t max_document_size = 1024 * 1024;
+
+} // namespace
+
+find_highlights::find_highlights() = default;
+
+find_highlights::~find_highlights() = default;
+
+void find_highlights::show_soon(const SP<TextBufferView>& in, const std::wstring& text, unsigned flags,
+                                SelectionSet within)
+{
+    if (in != view)
+        remove();
+    view = in;
+    edit_count = view->buffer()->editCount();
+    was_reading = view->buffer()->isReading();
+    pending = std::make_shared<request>(request{ text, flags, std::move(within) });
+    px_set_timeout(
+        [this, latest = std::weak_ptr(pending)] {
+            if (!latest.expired())
+                show(find_matches(*std::exchange(pending, nullptr)));
+        },
+        delay_ms);
+}
+
+void find_highlights::remove()
+{
+    pending.reset();
+    if (shown)
+        show(std::nullopt);
+    view.reset();
+}
+
+bool find_highlights::are_stale() const
+{
+    return view && (edit_count != view->buffer()->editCount() || was_reading != view->buffer()->isReading() ||
+                    (shown && !view->selection()->findAuxSelection(regions_name)));
+}
+
+std::optional<SelectionSet> find_highlights::find_matches(const request& wanted) const
+try
+{
+    const TextBuffer& buffer = *view->buffer();
+    if (buffer.size() > max_document_size)
+        return std::nullopt;
+    unsigned search_flags = 0;
+    const std::wstring pattern = buildRegex(wanted.text, wanted.flags & FIND_REGEX, wanted.flags & FIND_CASE_SENSITIVE,
+                                            wanted.flags & FIND_WHOLE_WORD, search_flags);
+    SelectionSet matches;
+    if (wanted.within.empty())
+        buffer.findAll(pattern, search_flags, matches);
+    else
+        buffer.findAllWithin(pattern, search_flags, wanted.within, matches);
+    return matches;
+}
+catch (const RegexError&)
+{
+    // Most patterns are faulty at some point while they are typed. The search itself tells why.
+    return std::nullopt;
+}
+
+void find_highlights::show(std::optional<SelectionSet> matches)
+{
+    TextBufferSelection& marks = *view->selection();
+    shown = matches.has_value();
+    if (shown)
+        marks.auxSelection(regions_name) = { .regions = std::move(*matches),
+                                             .scope = view->buffer()->intern(""),
+                                             .flags = AuxSelection::DrawOutlined | AuxSelection::UseHighlightStyle };
+    else
+        marks.eraseAuxSelection(regions_name);
+    marks.notifyAuxDataModified();
+    view->notifyStatusChanged();
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "base/ref_counted.h"
+#include "zuradev/ui/text/selection/selection_set.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+class TextBufferView;
+
+// The outlines around all matches in a view, which the status bar counts.
+class find_highlights
+{
+public:
+    find_highlights();
+    ~find_highlights();
+
+    // It searches when the calls have paused. The flags are those of find_replace.h.
+    void show_soon(const SP<TextBufferView>& in, const std::wstring& text, unsigned flags, SelectionSet within);
+    void remove();
+
+    // The document has changed since the last call, or an undo has taken the outlines away.
+    bool are_stale() const;
+
+private:
+    struct request
+    {
+        std::wstring text;
+        unsigned flags;
+        SelectionSet within;
+    };
+
+    std::optional<SelectionSet> find_matches(const request& wanted) const;
+    void show(std::optional<SelectionSet> matches);
+
+    SP<TextBufferView> view;
+    std::shared_ptr<request> pending; // its timer holds it weakly
+    uint32_t edit_count = 0;
+    bool was_reading = false;
+    bool shown = false;
+};

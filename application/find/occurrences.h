@@ -1,0 +1,17 @@
+// From the text that is selected to its other places.
+#pragma once
+
+#include "zuradev/ui/text/editing/view_fwd.h"
+
+#include <optional>
+
+// The last selected region, or the word at its caret. Nothing for blanks alone.
+std::optional<SelectionRegion> text_under_caret(const SP<TextBufferView>& view);
+
+// False when the selection has no carets.
+bool expand_carets_to_words(const SP<TextBufferView>& view);
+
+// Also selects the next place of a selected region's text that is not selected yet, going round the end, and shows it.
+// With skip, that region then leaves the selection. Of the flags of find_replace.h, case and whole words count.
+std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, const SelectionSet& within,
+                                                   SelectionRegion last, unsigned flags, bool skip);

@@ -1,0 +1,133 @@
+#include "application/find/search_panel.h"
+
+#include "application/find/find_field.h"
+#include "application/find/find_state.h"
+#include "application/panel/panel_parts.h"
+#include "ui/widgets/grid_container.h"
+#include "ui/widgets/icon_buttons.h"
+#include "ui/widgets/label_control.h"
+#include "zuradev/ui/control/text_entry.h"
+
+namespace
+{
+
+enum column
+{
+    options_column,
+    caption_column,
+    field_column,
+    first_button_column,
+};
+
+} // namespace
+
+search_panel::search_panel(find_state* state, settings_loader* loader, unsigned options)
+    : state(state), loader(loader), options(options)
+{}
+
+search_panel::~search_panel() = default;
+
+SP<find_field> search_panel::create_find_field() const
+{
+    return new find_field(&state->find_string, state->find_history, loader);
+}
+
+SP<find_field> search_panel::create_replace_field() const
+{
+    return new find_field(&state->replace_string, state->replace_history, loader);
+}
+
+SP<control> search_panel::create_option_buttons() const
+{
+    const struct
+    {
+        option_group group;
+        const char* icon;
+        observable<bool>& option;
+        const char* tool_tip;
+        const char* command;
+    } all[] = {
+        { matching_options, "icon_regex", state->regex, "Regular expression", "toggle_regex" },
+        { matching_options, "icon_case", state->case_sensitive, "Case sensitive", "toggle_case_sensitive" },
+        { matching_options, "icon_whole_word", state->whole_word, "Whole word", "toggle_whole_word" },
+        { document_options, "icon_reverse", state->reverse, "Reverse", "toggle_reverse" },
+        { document_options, "icon_wrap", state->wrap, "Wrap", "toggle_wrap" },
+        { document_options, "icon_in_selection", state->in_selection, "In selection", "toggle_in_selection" },
+        { document_options, "icon_highlight", state->highlight, "Highlight matches", "toggle_highlight" },
+        { replacing_options, "icon_preserve_case", state->preserve_case, "Preserve case", "toggle_preserve_case" },
+    };
+    const auto buttons = make_sp<icon_button_panel>();
+    for (const auto& each : all)
+        if (options & each.group)
+            buttons->add_toggle_button(each.icon, &each.option, each.tool_tip, each.command);
+    return buttons;
+}
+
+void search_panel::add_row(grid_container& grid, int index) const
+{
+    const row& added = rows[size_t(index)];
+    grid.row_weights[size_t(index)] = 1;
+    grid.add_managed_child(new label_control(added.caption), index, caption_column, align_right);
+    grid.add_managed_child(wrap_with_text_entry(added.field), index, field_column);
+    int next_column = first_button_column;
+    for (const button& wanted : added.buttons)
+    {
+        const auto made = make_sp<button_control>();
+        made->set_text(wanted.caption);
+        made->command_name = wanted.command;
+        made->set_on_click(wanted.run);
+        grid.add_managed_child(made, index, next_column++);
+    }
+}
+
+void search_panel::create_controls()
+{
+    if (!rows.empty())
+        return;
+    rows = create_rows();
+    size_t most_buttons = 0;
+    for (const row& each : rows)
+        most_buttons = std::max(most_buttons, each.buttons.size());
+    const auto grid = make_sp<grid_container>(int(rows.size()), first_button_column + int(most_buttons));
+    grid->column_weights[field_column] = 1;
+    grid->add_managed_child(create_option_buttons(), 0, options_column);
+    for (int index = 0; index < std::ssize(rows); ++index)
+        add_row(*grid, index);
+    add_child(make_panel_frame(grid));
+}
+
+control_size search_panel::calculate_size()
+{
+    create_controls();
+    return dialog_panel_control::calculate_size();
+}
+
+void search_panel::show(sheet*, const value& args)
+{
+    // The height may come from a session with a smaller font.
+    height = std::max(height, calculate_size().min.y);
+    show_again(args);
+}
+
+bool search_panel::show_again(const value&)
+{
+    state->take_shared_find_string();
+    rows.front().field->start_editing();
+    return true;
+}
+
+bool search_panel::pre_handle_event(const px_event_t* event)
+{
+    if (!is_plain_enter(event))
+        return dialog_panel_control::pre_handle_event(event);
+    const auto focused = std::ranges::find_if(rows, [](const row& each) { return each.field->has_input_focus(); });
+    if (focused != rows.end())
+        focused->on_enter();
+    return true;
+}
+
+void search_panel::close()
+{
+    if (handler)
+        handler->hide_panel();
+}

@@ -1,0 +1,207 @@
+#include "tests/application/find/find_fixture.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+
+class FindPanel : public desktop_test
+{};
+
+bool status_becomes(const SP<text_sheet>& tab, const wchar_t* text)
+{
+    return run_until([&] { return tab->get_view()->selectionDescription() == text; });
+}
+
+bool is_highlighted(const SP<text_sheet>& tab)
+{
+    return tab->get_view()->selection()->findAuxSelection("find") != nullptr;
+}
+
+TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
+{
+    const struct
+    {
+        const char* before;
+        const char* keys;
+        const char* after;
+    } cases[] = {
+        { "a|b x ab ab", "ctrl+f3", "ab x «ab» ab" },
+        { "a|b x ab ab", "ctrl+shift+f3 shift+f3", "ab x «ab» ab" },
+        { "«a.» ab a.", "ctrl+e f3", "a. ab «a.»" },
+        { "ab x a|b AB", "ctrl+shift+l", "«ab» x «ab» «AB»" },
+        { "ab  |  ab", "ctrl+shift+l", "ab  |  ab" },
+        { "a|b «c» d|e", "ctrl+d", "«ab» «c» «de»" },
+        { "ab ab a|b ab", "ctrl+d ctrl+d ctrl+d", "«ab» ab «ab» «ab»" },
+        { "ab a|b", "ctrl+d ctrl+d ctrl+d ctrl+d", "«ab» «ab»" },
+        { "ab ab a|b", "ctrl+d ctrl+d ctrl+k ctrl+d", "ab «ab» «ab»" }, // the one added last is not the last
+        { "«a»aa", "ctrl+d", "«a»«a»a" },
+        { "a|b cd", "ctrl+d ctrl+k ctrl+d", "«ab» cd" },
+    };
+    find_fixture f;
+    for (int number = 0; const auto& c : cases)
+    {
+        f.open_marked(std::to_string(number++), c.before);
+        f.keys(c.keys);
+        EXPECT_EQ(f.marked(), c.after) << c.before << ": " << c.keys;
+    }
+
+    f.open_marked("pattern", "«a.» ab a.");
+    f.shown.run("toggle_regex");
+    f.shown.run("find_under {'select_text': false}");
+    EXPECT_EQ(f.marked(), "a. ab |a.");
+    EXPECT_EQ(f.state().find_string.get(), L"a\\.");
+}
+
+TEST_F(FindPanel, FindsHighlightsAndCounts)
+{
+    find_fixture f;
+    const SP<text_sheet> other = f.open("other", "one");
+    const SP<text_sheet> tab = f.open("a", "one One ones");
+    f.keys("ctrl+f");
+    f.shown.type("one");
+    ASSERT_TRUE(status_becomes(tab, L"3 matches"));
+    f.keys("enter enter");
+    EXPECT_EQ(f.marked(), "one «One» ones");
+    EXPECT_TRUE(status_becomes(tab, L"2 of 3 matches"));
+    EXPECT_TRUE(tab->get_view()->findResult);
+    f.keys("alt+c alt+w");
+    EXPECT_TRUE(status_becomes(tab, L"1 match"));
+    f.keys("alt+w alt+b enter");
+    EXPECT_EQ(f.marked(), "«one» One ones");
+
+    // The highlights follow an edit, an undo and the sheet on display.
+    tab->focus();
+    f.shown.type("x");
+    EXPECT_TRUE(status_becomes(tab, L"1 match"));
+    f.keys("ctrl+z");
+    EXPECT_TRUE(status_becomes(tab, L"1 of 2 matches"));
+    f.editor->select_sheet(other.get());
+    EXPECT_FALSE(is_highlighted(tab));
+    EXPECT_TRUE(status_becomes(other, L"1 match"));
+
+    f.keys("ctrl+f alt+r");
+    f.shown.type("(");
+    EXPECT_TRUE(run_until([&] { return !is_highlighted(other); }));
+    f.keys("enter");
+    EXPECT_THAT(f.status(), testing::HasSubstr("in regular expression ("));
+    f.keys("up");
+    EXPECT_TRUE(status_becomes(other, L"1 match"));
+    f.shown.run("find_next {'close_panel': true}");
+    EXPECT_FALSE(f.has_panel());
+    EXPECT_FALSE(is_highlighted(other));
+    EXPECT_FALSE(other->get_view()->findResult);
+    EXPECT_TRUE(other->get_view_control()->has_input_focus());
+
+    f.shown.run("show_panel {'panel': 'console'}");
+    f.shown.run("find_next {'close_panel': true}");
+    EXPECT_TRUE(f.has_panel());
+}
+
+TEST_F(FindPanel, OutlinesTheMatchesOnTheScreen)
+{
+    find_fixture f;
+    const SP<text_sheet> tab = f.open("a", "first\n\nsome needle");
+    f.keys("ctrl+f ctrl+a backspace");
+    const screen_picture before = f.shown.picture();
+    f.shown.type("needle");
+    ASSERT_TRUE(status_becomes(tab, L"1 match"));
+    const screen_picture after = f.shown.picture();
+
+    const point start = tab->get_text_control()->position_to_window(12);
+    const int y = int(start.y + tab->get_view()->lineHeight() / 2);
+    int changed = 0;
+    for (int x = int(start.x) - 2; x <= int(start.x) + 2; ++x)
+        changed += before.at(x, y) != after.at(x, y);
+    EXPECT_GT(changed, 0);
+}
+
+TEST_F(FindPanel, Replaces)
+{
+    find_fixture f;
+    const SP<text_sheet> tab = f.open_marked("a", "cat «Cat CAT cat» cat");
+    f.keys("ctrl+h");
+    f.shown.type("cat");
+    f.keys("tab alt+l alt+a");
+    f.shown.type("mouse");
+    f.keys("enter enter");
+    EXPECT_EQ(f.marked(), "cat Mouse «CAT» cat cat");
+    ASSERT_TRUE(status_becomes(tab, L"1 of 2 matches"));
+    f.save_picture("replace_panel");
+    f.click_button("Replace All");
+    EXPECT_EQ(toUtf8(tab->get_buffer().str()), "cat Mouse MOUSE mouse cat");
+    EXPECT_FALSE(f.has_panel());
+
+    // Another document has no area, and a caret makes none.
+    f.open("b", "cat");
+    f.keys("f3");
+    EXPECT_EQ(f.marked(), "«cat»");
+    f.keys("right");
+    f.shown.run("toggle_in_selection");
+    EXPECT_FALSE(f.state().in_selection.get());
+}
+
+TEST_F(FindPanel, SearchesAsTheUserTypes)
+{
+    find_fixture f;
+    const std::string below = std::string(200, '\n') + "abc";
+    const SP<text_sheet> tab = f.open_marked("a", "ab |a ab" + below);
+    f.keys("ctrl+i");
+    f.shown.type("a");
+    EXPECT_EQ(f.marked(), "ab «a» ab" + below);
+    f.shown.type("b");
+    EXPECT_EQ(f.marked(), "ab a «ab»" + below);
+    f.shown.type("x");
+    EXPECT_EQ(f.marked(), "ab |a ab" + below);
+    f.keys("backspace");
+    f.shown.type("c");
+    EXPECT_GT(tab->get_view()->translation().y, 0);
+    f.keys("escape");
+    EXPECT_EQ(f.marked(), "ab |a ab" + below);
+    EXPECT_EQ(tab->get_view()->translation().y, 0);
+
+    f.keys("ctrl+i");
+    f.shown.type("b");
+    f.keys("enter");
+    EXPECT_EQ(f.marked(), "ab a a«b»" + below);
+    EXPECT_FALSE(f.has_panel());
+}
+
+TEST_F(FindPanel, ComesBackWithTheSessionAndSharesItsText)
+{
+    find_fixture f;
+    f.open("a", "first second");
+    f.keys("ctrl+shift+f alt+c");
+    f.shown.type("second");
+    f.keys("tab");
+    f.shown.type("*.txt");
+    f.keys("enter");
+    value_map session;
+    f.editor->write_session(&session, edit_window::window_only);
+    f.editor->finder().set_find_pattern("first");
+
+    editor_fixture::editor_window& second = f.add_window();
+    second.editor->read_session(session);
+    find_state& restored = second.editor->finder().state;
+    EXPECT_TRUE(restored.case_sensitive.get());
+    EXPECT_EQ(restored.find_string.get(), L"second");
+    value_map again;
+    second.editor->write_session(&again, edit_window::window_only);
+    EXPECT_EQ(again["find_in_files"].as_map()["location_history"], value(value_array{ "*.txt" }));
+
+    // Without a sheet there is nothing to search.
+    second.shown.key("ctrl+f");
+    second.shown.key("enter");
+    EXPECT_EQ(restored.find_string.get(), L"first");
+}
+
+TEST_F(FindPanel, GoesOnFromAWordOfGotoAnything)
+{
+    find_fixture f;
+    f.open("a", "x needle y needle");
+    f.shown.run("show_overlay {'overlay': 'goto_anything', 'text': '#need'}");
+    f.keys("enter f3");
+    EXPECT_EQ(f.marked(), "x needle y «needle»");
+}
+
+} // namespace
