@@ -1,0 +1,75 @@
+#include "application/overlay/command_palette_overlay.h"
+
+#include "application/overlay/command_palette_source.h"
+#include "application/overlay/filter_window.h"
+#include "application/sheet/sheet_list.h"
+#include "px/main_queue.h"
+#include "ui/input/input_automata.h"
+#include "ui/window/window.h"
+
+namespace
+{
+
+constexpr size_t arena_block_size = 16 * 1024;
+
+const_substring describe_key(const binding_map* map, const std::string& command, memory_arena* arena)
+{
+    const binding* bound = map ? map->binding_for_command(command) : nullptr;
+    if (!bound)
+        return {};
+    string_buffer text;
+    return dupstr(key_sequence_description(bound->keys.data(), bound->keys.data() + bound->keys.size(), &text), arena);
+}
+
+std::unique_ptr<filter_source> make_rows(const std::vector<command_t>& commands, const binding_map* map)
+{
+    auto arena = std::make_unique<memory_arena>(arena_block_size);
+    std::vector<filter_entry> entries;
+    std::vector<const_substring> keys;
+    for (const command_t& entry : commands)
+    {
+        entries.push_back(make_filter_entry(entry.caption, arena.get(), true));
+        keys.push_back(describe_key(map, entry.command, arena.get()));
+    }
+    return std::make_unique<command_palette_source>(entries, std::move(arena), std::move(keys));
+}
+
+} // namespace
+
+command_palette_overlay::command_palette_overlay(command_palette_command_source* source, sheet_list* sheets,
+                                                 filter_window_state* state, settings_loader* loader)
+    : source(source), sheets(sheets), state(state), loader(loader)
+{}
+
+void command_palette_overlay::show(const value& args)
+{
+    if (!get_window())
+        return hide();
+    // Once its own field has the focus, commands would be judged by that.
+    if (!get_filter_window())
+        list_commands();
+    begin_typing(args);
+}
+
+void command_palette_overlay::list_commands()
+{
+    window* const top = get_window();
+    const sheet* const shown = sheets->get_selected_sheet(true);
+    commands = collect_palette_entries(top->get_root_control(), source, shown ? shown->get_view().get() : nullptr);
+
+    set_filter_window(new filter_window(make_rows(commands, top->get_input_automata()->get_binding_map()), nullptr,
+                                        state, loader, compact_row_class, 0));
+    get_filter_window()->on_done = [this](int index) { finish(index); };
+}
+
+void command_palette_overlay::finish(int index)
+{
+    if (index >= 0)
+        px_set_timeout(
+            [command = commands[size_t(index)].command, root = SP(get_window()->get_root_control())] {
+                if (root->get_px_window())
+                    exec_command(command, root.get());
+            },
+            0);
+    hide();
+}

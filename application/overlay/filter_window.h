@@ -1,0 +1,96 @@
+#pragma once
+
+#include "ui/control/control.h"
+#include "ui/table/filter_source.h"
+#include "ui/table/table_control_handler.h"
+
+#include <functional>
+
+struct filter_window_state;
+class scroll_area_control;
+class settings_loader;
+class table_control;
+class zuradev_widget_control;
+
+// What the theme classes of a list and of its labels begin with: the name to give its source.
+constexpr char quick_panel_class[] = "quick_panel";
+// The theme classes of rows with several lines, and with one.
+constexpr char tall_row_class[] = "quick_panel_row";
+constexpr char compact_row_class[] = "mini_quick_panel_row";
+
+// A field of one line above a list that narrows as the user types. It is the inside of every overlay and chooser, and
+// serves for one choice.
+class filter_window final : public control, private table_control_handler
+{
+public:
+    // Entries are known by their index in the source, and by their text.
+    class handler
+    {
+    public:
+        virtual ~handler() = default;
+
+        // After typing and moving; the index is -1 when nothing matches.
+        virtual void on_highlighted(int /*index*/, const_substring /*text*/) {}
+        virtual void on_selected(int /*index*/, const_substring /*text*/) {}
+        virtual void on_cancelled() {}
+    };
+
+    // Listener and state are borrowed, and may be null. The entry `selected` is preselected; with -1 none is.
+    filter_window(std::unique_ptr<filter_source> source, handler* listener, filter_window_state* state,
+                  settings_loader* loader, const char* row_class, int selected);
+    ~filter_window() override;
+
+    // Makes the list anew, and hands back the source that it had.
+    std::unique_ptr<filter_source> set_source(std::unique_ptr<filter_source> rows, const char* row_class);
+    const filter_source& get_source() const { return *source; }
+
+    // As if it were typed, but that nothing is reported as highlighted.
+    void set_text(const_substring text);
+    std::string get_text() const;
+
+    // Filters again by the text in the field, and tells the listener what is highlighted then.
+    void refresh();
+
+    // The index of the entry in the selected row, or -1.
+    int selected_entry() const;
+
+    void focus_field();
+
+    // From now on it calls nobody and records nothing. A choice and Escape end it too.
+    void end();
+
+    // Hears the index that was chosen, or -1 for Escape, after the listener. It may remove the window.
+    std::function<void(int)> on_done;
+
+    // When set, it answers the part of the field's text that filters, and may first give the list another source.
+    std::function<std::string(const std::string& text)> interpret_text;
+
+    // control
+    control_size calculate_size() override;
+    void on_layout() override;
+    void on_child_size_dirty(control* child) override;
+    bool pre_handle_event(const px_event_t* event) override;
+
+private:
+    bool on_row_clicked(int row, const px_mouse_button_event_t* event) override;
+
+    void apply_text();
+    void select_row(int row);
+    bool move_selection(uint32_t key);
+    void report_highlight();
+    void choose(int row);
+    void finish(int index);
+    std::string entry_text(int index) const;
+
+    handler* listener;
+    filter_window_state* state;
+    bool ended = false;
+    bool setting_text = false;
+    bool reveal_selection = false; // at the next layout, when the list has its new height
+
+    std::unique_ptr<filter_source> source;
+    const SP<zuradev_widget_control> field;
+    const SP<control> field_frame;
+    SP<table_control> list;
+    SP<scroll_area_control> list_area;
+};

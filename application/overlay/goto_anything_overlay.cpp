@@ -1,0 +1,124 @@
+#include "application/overlay/goto_anything_overlay.h"
+
+#include "application/overlay/goto_anything_file_handler.h"
+#include "application/overlay/goto_list.h"
+#include "application/sheet/sheet_list.h"
+
+struct goto_anything_overlay::place_kind
+{
+    // Null for a text that names a file.
+    static const place_kind* of(const std::string& text)
+    {
+        static constexpr place_kind kinds[] = {
+            { ':', make_line_list, false },
+            { '@', make_symbol_list, true },
+            { '#', make_word_list, true },
+        };
+        const auto found = std::ranges::find(kinds, text.empty() ? '\0' : text[0], &place_kind::character);
+        return found == std::end(kinds) ? nullptr : found;
+    }
+
+    char character;
+    std::unique_ptr<goto_list> (*make_list)(goto_anything_file_handler*, SP<sheet>);
+    bool is_filtered; // by the text behind the character
+};
+
+namespace
+{
+
+std::unique_ptr<filter_source> no_rows()
+{
+    std::vector<filter_entry> none;
+    return std::make_unique<filter_source>(none, nullptr, quick_panel_class);
+}
+
+} // namespace
+
+goto_anything_overlay::goto_anything_overlay(goto_anything_file_handler* files, sheet_list* sheets, int group,
+                                             filter_window_state* state, settings_loader* loader)
+    : files(files), sheets(sheets), group(group), state(state), loader(loader)
+{}
+
+goto_anything_overlay::~goto_anything_overlay() = default;
+
+void goto_anything_overlay::show(const value& args)
+{
+    if (!kept)
+        begin();
+    begin_typing(args);
+}
+
+void goto_anything_overlay::begin()
+{
+    kept.emplace(sheets, group);
+    file_list = make_file_list(files);
+    files->begin_select();
+
+    set_filter_window(new filter_window(no_rows(), this, state, loader, tall_row_class, -1));
+    get_filter_window()->interpret_text = [this](const std::string& text) { return interpret(text); };
+    get_filter_window()->on_done = [this](int) { hide(); };
+}
+
+std::string goto_anything_overlay::interpret(const std::string& text)
+{
+    const SP<filter_window> chooser = get_filter_window();
+    if (const place_kind* wanted = place_kind::of(text); wanted != kind)
+        switch_to(wanted);
+    if (!kept)
+        return {};
+
+    const std::string typed = text.substr(kind ? 1 : 0);
+    if (std::unique_ptr<filter_source> rows = current_list()->make_rows(typed))
+        chooser->set_source(std::move(rows), kind ? compact_row_class : tall_row_class);
+    has_rows = true;
+    return !kind || kind->is_filtered ? typed : std::string();
+}
+
+void goto_anything_overlay::switch_to(const place_kind* wanted)
+{
+    if (std::exchange(has_rows, false))
+        current_list()->leave(get_filter_window()->set_source(no_rows(), tall_row_class));
+    if (!kept)
+        return;
+
+    kind = wanted;
+    places = kind ? kind->make_list(files, sheets->get_selected_sheet_in_group(group, true)) : nullptr;
+    if (places)
+        places->on_changed = [this] { list_again(); };
+}
+
+void goto_anything_overlay::list_again()
+{
+    if (previewing)
+        get_filter_window()->refresh();
+    else
+        get_filter_window()->set_text(get_filter_window()->get_text());
+}
+
+void goto_anything_overlay::on_highlighted(int index, const_substring)
+{
+    previewing = true;
+    current_list()->highlight(index);
+}
+
+void goto_anything_overlay::on_selected(int index, const_substring)
+{
+    current_list()->choose(index);
+}
+
+void goto_anything_overlay::on_cancelled()
+{
+    kept_sheet before = *kept;
+    current_list()->leave(nullptr);
+    before.bring_back();
+}
+
+void goto_anything_overlay::on_hidden()
+{
+    kept.reset();
+    file_list.reset();
+    places.reset();
+    kind = nullptr;
+    has_rows = previewing = false;
+    files->end_select();
+}

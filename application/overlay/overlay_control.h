@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ui/theme/themed_container_control.h"
+
+class filter_window;
+
+// The base of what floats over a group: a frame around a filter_window. It is showing while it has a parent, and hides
+// when it loses the focus. Its destructor calls neither the window nor the sheets, which may have gone.
+class overlay_control : public themed_container_control
+{
+public:
+    overlay_control();
+    ~overlay_control() override;
+
+    static const meta_class* class_get_class();
+    const meta_class* get_class() const override { return class_get_class(); }
+
+    // For the pane, once the overlay stands in it; also when it is showing already.
+    virtual void show(const value& args) = 0;
+
+    // For the pane: takes its place at the top of this area, in the middle.
+    void place_within(rect area);
+
+    bool is_showing() const { return parent() != nullptr; }
+    void hide();
+
+    // Null while it is hidden, unless it is about to be shown.
+    filter_window* get_filter_window() const { return content.get(); }
+
+    void input_focus_lost() override;
+
+protected:
+    static constexpr double usual_width = 600;
+
+    // The previous one is ended and dropped, as it is by hiding.
+    void set_filter_window(SP<filter_window> replacement);
+
+    // Puts the argument "text" into the field, and gives that the focus.
+    void begin_typing(const value& args);
+
+    virtual double wanted_width() { return usual_width; }
+    virtual void on_hidden() {}
+
+private:
+    SP<filter_window> content;
+};
