@@ -1,0 +1,38 @@
+// The rows that a folder_list gives to the side bar.
+#pragma once
+
+#include "ui/table/catalogue_data_source.h"
+#include "ui/table/concat_table_data_source.h"
+
+class folder_list;
+
+// One folder, whose top row may show a name of the user's in place of its own.
+class folder_catalogue_data_source final : public catalogue_data_source
+{
+public:
+    folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name);
+
+    // What the top row says.
+    const std::string& title() const { return title_; }
+
+    SP<control> create_control(int row) override;
+
+private:
+    const std::string title_;
+};
+
+// All folders, one after the other. They are reordered by dragging one top row onto another.
+class folder_list_data_source final : public concat_table_data_source
+{
+public:
+    explicit folder_list_data_source(folder_list* owner) : owner(owner) {}
+
+    bool can_move_row(int row) override { return folder_with_top_row(row) >= 0; }
+    bool move_row(int from, int to, int parent) override;
+
+private:
+    // -1 for any other row.
+    int folder_with_top_row(int row);
+
+    folder_list* const owner;
+};

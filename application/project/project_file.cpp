@@ -1,0 +1,92 @@
+#include "application/project/project_file.h"
+
+#include "base/file.h"
+#include "ui/settings/commented_map.h"
+#include "ui/settings/error.h"
+#include "ui/settings/value_conversion.h"
+#include "ui/settings/value_parser.h"
+#include "ui/settings/value_writer.h"
+
+namespace
+{
+
+struct stored_project
+{
+    std::string text;
+    value contents;
+};
+
+bool load(const std::string& path, stored_project* out, std::string* complaint)
+{
+    error failure{ .operation = "parse project" };
+    if (!read_file(path.c_str(), &out->text, max_settings_file_size))
+        *complaint = "Unable to read project " + path;
+    else if (!parse_value(out->text, path, &out->contents, &failure))
+        *complaint = failure.format();
+    else
+        return true;
+    return false;
+}
+
+bool refuse(const std::string& path, const std::string& reason, std::string* complaint)
+{
+    *complaint = "Unable to write project " + path + "\n\n" + reason;
+    return false;
+}
+
+// A file that is missing or empty has nothing to lose.
+bool load_before_writing(const std::string& path, stored_project* out, std::string* complaint)
+{
+    std::string reason;
+    return file_size(path.c_str()) <= 0 || load(path, out, &reason) || refuse(path, reason, complaint);
+}
+
+bool replace(const std::string& path, const stored_project& old, const value_map& project, std::string* complaint)
+{
+    string_buffer text;
+    if (old.contents.is_map() && has_comments(old.text))
+        write_edited_map(old.text, project, &text);
+    else
+        write_pretty_value(project, &text);
+
+    std::string reason;
+    return write_file(path.c_str(), text.data(), text.size(), &reason) || refuse(path, reason, complaint);
+}
+
+} // namespace
+
+bool read_project_file(const std::string& path, value* project, std::string* complaint)
+{
+    stored_project stored;
+    if (!load(path, &stored, complaint))
+        return false;
+    *project = std::move(stored.contents);
+    return true;
+}
+
+bool write_project_file(const std::string& path, const value_map& project, std::string* complaint)
+{
+    stored_project old;
+    return load_before_writing(path, &old, complaint) && replace(path, old, project, complaint);
+}
+
+bool write_project_folders(const std::string& path, const value_map& project, std::string* complaint)
+{
+    stored_project old;
+    if (!load_before_writing(path, &old, complaint))
+        return false;
+
+    value_map edited = old.contents.is_map() ? old.contents.as_map() : project;
+    edited.erase("folders");
+    if (const auto folders = project.find("folders"); folders != project.end())
+        edited.insert(*folders);
+    return replace(path, old, edited, complaint);
+}
+
+const value* find_folders(const value_map& in)
+{
+    const value* folders = nullptr;
+    if (!get_child(in, "folders", &folders))
+        get_child(in, "project", &folders);
+    return folders;
+}

@@ -1,0 +1,18 @@
+// The file in which a user keeps a project's folders, settings and build systems, and may edit them by hand.
+// Nothing here shows a dialog: a failure gives false, and its text for the user.
+#pragma once
+
+#include "ui/settings/value.h"
+
+inline constexpr char project_extension[] = "corvane-project";
+inline constexpr char project_type_name[] = "Corvane Text Project";
+
+[[nodiscard]] bool read_project_file(const std::string& path, value* project, std::string* complaint);
+
+// Both keep the comments of the file that is there, and refuse to touch one that does not parse. The second changes
+// only its "folders", since the rest may have been edited after the project was read.
+[[nodiscard]] bool write_project_file(const std::string& path, const value_map& project, std::string* complaint);
+[[nodiscard]] bool write_project_folders(const std::string& path, const value_map& project, std::string* complaint);
+
+// The entry "folders" of a project or a session, or else the one with its older name; null when there is neither.
+const value* find_folders(const value_map& in);

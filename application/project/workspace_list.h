@@ -1,0 +1,30 @@
+#pragma once
+
+#include "ui/model/history_list.h"
+
+inline constexpr char workspace_extension[] = "corvane-workspace";
+
+// The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
+// holds the session of the project's window, with its unsaved texts; so one that is damaged is renamed, never replaced.
+class workspace_list
+{
+public:
+    // Both tell of a failure in a dialog, during which the main loop runs, and make a success the most recent project.
+    // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word.
+    [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
+    [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
+
+    // The paths of the project files, the newest first.
+    const history_list& recent() const { return history; }
+    void commit(const std::string& project_path) { history.commit_entry(project_path); }
+    // Only the given one stays, unless it is empty.
+    void clear_history(const std::string& keep);
+
+    friend bool from_value(const value& v, workspace_list* out);
+
+private:
+    history_list history{ history_list::drop_duplicates };
+};
+
+value to_value(const workspace_list& list);
+bool from_value(const value& v, workspace_list* out);

@@ -1,0 +1,276 @@
+#include "tests/application/project/project_fixture.h"
+#include "tests/support/full_disk.h"
+#include "ui/settings/setting_or.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+#include <filesystem>
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace
+{
+
+class Project : public desktop_test
+{};
+
+// Projects go by their names without the extension, and in their texts ' stands for ".
+class projects : public project_fixture
+{
+public:
+    std::string path(const std::string& name) const { return files / (name + ".corvane-project"); }
+    std::string text(const std::string& name) const { return files.read(name + ".corvane-project"); }
+
+    std::string write(const std::string& name, std::string contents) const
+    {
+        std::ranges::replace(contents, '\'', '"');
+        return files.write(name + ".corvane-project", contents);
+    }
+
+    void switch_to(const std::string& name)
+    {
+        editor->project().switch_workspace(path(name));
+        settle();
+    }
+
+    void type_in_new_file(const std::string& typed)
+    {
+        editor->new_file("");
+        shown.type(typed);
+    }
+
+    // Replaces the text of the sheet on display.
+    void save(const std::string& contents)
+    {
+        shown.run("select_all");
+        shown.type(contents);
+        shown.run("save");
+        settle();
+    }
+};
+
+} // namespace
+
+TEST_F(Project, IsSavedClosedAndComesBackWithItsUnsavedTexts)
+{
+    projects f;
+    f.add_folder("w/src");
+    f.add_folder("outside");
+    f.open("w/src/a.txt", "old");
+    f.shown.type("new ");
+    f.shown.run("set_layout {'cols': [0, 0.5, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1], [1, 0, 2, 1]]}");
+    f.editor->focus_group(1);
+    f.type_in_new_file("idea");
+
+    f.dialogs.answers = { f.path("w/one") };
+    f.shown.run("save_project_as");
+    EXPECT_EQ(f.status(), "Saved project " + f.path("w/one"));
+    EXPECT_EQ(parsed(f.text("w/one")),
+              parsed("{'folders': [{'path': 'src'}, {'path': '" + f.files / "outside" + "'}]}"));
+    EXPECT_THAT(window_title(*f.editor), HasSubstr("one"));
+
+    f.shown.run("close_project");
+    f.settle();
+    EXPECT_EQ(f.tabs(), "[(untitled)]");
+    EXPECT_TRUE(f.editor->is_empty());
+
+    // It may have been moved meanwhile.
+    std::filesystem::rename(f.files / "w", f.files / "moved");
+    f.switch_to("moved/one");
+    EXPECT_EQ(f.status(), "Switched to project: " + f.path("moved/one"));
+    EXPECT_EQ(f.tabs(), "[a.txt*] | [untitled*]");
+    EXPECT_EQ(f.editor->get_sheets()[0]->get_file_path(), f.files / "moved/src/a.txt");
+    EXPECT_EQ(f.editor->get_sheets()[0]->get_buffer().str(), L"new old");
+    EXPECT_EQ(f.editor->get_sheets()[1]->get_buffer().str(), L"idea");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS src outside");
+    EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: "));
+}
+
+TEST_F(Project, WritesItsFoldersAndKeepsTheRestOfItsFile)
+{
+    projects f;
+    const std::string original = "{ // mine\n'project': [{'path': 'a'}], 'settings': {'tab_size': 3}}";
+    f.write("one", original);
+    f.switch_to("one");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS a");
+    EXPECT_EQ(f.text("one").size(), original.size());
+
+    // Another program has edited it since.
+    f.write("one", "{ // mine\n'project': [{'path': 'a'}], 'settings': {'tab_size': 5}}");
+    f.add_folder("b");
+    EXPECT_THAT(f.text("one"), HasSubstr("// mine"));
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'project': [{'path': 'a'}], 'settings': {'tab_size': 5},"
+                                            " 'folders': [{'path': 'a'}, {'path': 'b'}]}"));
+
+    f.shown.run("close_folder_list");
+    f.shown.run("close_project");
+    f.switch_to("one");
+    EXPECT_FALSE(f.editor->folders().list() && f.editor->folders().list()->size() > 0);
+}
+
+TEST_F(Project, FollowsTheSavesOfItsFileAndSurvivesABrokenOne)
+{
+    projects f;
+    f.write("one", "{'settings': {'tab_size': 3}}");
+    f.switch_to("one");
+    f.editor->open_file(f.path("one"), FileEncoding::Undefined, -1, 0);
+    f.settle();
+    const auto tab_size = [&] { return setting_or(*f.editor->project_settings(), "tab_size", 0); };
+    EXPECT_EQ(tab_size(), 3);
+
+    f.prefer("{'auto_match_enabled': false}");
+    f.save(R"({"folders": [{"path": "a"}], "settings": {"tab_size": 7}})");
+    EXPECT_EQ(tab_size(), 7);
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS a");
+
+    f.save("{ broken");
+    EXPECT_THAT(f.services.shown_errors(), ElementsAre(AllOf(HasSubstr("parse project"), HasSubstr("one.corvane"))));
+    f.add_folder("b");
+    EXPECT_EQ(f.text("one"), "{ broken");
+    EXPECT_EQ(tab_size(), 7);
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS a b");
+
+    f.save("{}");
+    EXPECT_EQ(tab_size(), 0);
+    f.add_folder("c");
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'c'}]}"));
+}
+
+TEST_F(Project, TellsOfFailedWritesAndTriesAgain)
+{
+    projects f;
+    f.dialogs.answers = { f.path("missing/one") };
+    f.shown.run("save_project_as");
+    EXPECT_THAT(f.services.shown_errors(), ElementsAre(StartsWith("Unable to write project " + f.path("missing/one"))));
+    EXPECT_EQ(f.editor->project_file_name(), "");
+    EXPECT_EQ(f.status(), "");
+
+    f.write("one", "{}");
+    f.switch_to("one");
+    f.write("one", "broken by another program");
+    f.add_folder("a");
+    EXPECT_EQ(f.text("one"), "broken by another program");
+    EXPECT_EQ(f.services.shown_errors().size(), 2u);
+
+    f.write("one", "{}");
+    f.editor->project().sync_project();
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'a'}]}"));
+}
+
+TEST_F(Project, AsksAboutTheTextsThatNoWorkspaceHolds)
+{
+    projects f;
+    f.write("one", "{}");
+    f.write("two", "{}");
+    const auto asked = [&] { return std::exchange(f.dialogs.shown, {}); };
+
+    f.type_in_new_file("no project");
+    f.switch_to("one");
+    EXPECT_THAT(asked(), ElementsAre("unsaved: New file"));
+    EXPECT_EQ(f.tabs(), "[untitled*]");
+    f.dialogs.answers = { "discard" };
+    f.switch_to("one");
+    EXPECT_EQ(f.tabs(), "[(untitled)]");
+    asked();
+
+    f.type_in_new_file("in a project");
+    EXPECT_TRUE(f.editor->can_close(true, edit_window::open_files_and_contents));
+    EXPECT_THAT(f.files.read("one.corvane-workspace"), HasSubstr("in a project"));
+    EXPECT_THAT(asked(), IsEmpty());
+    EXPECT_FALSE(f.editor->can_close(false, edit_window::open_files));
+    asked();
+
+    std::filesystem::remove(f.files / "one.corvane-workspace");
+    f.files.make_dir("one.corvane-workspace");
+    const auto error_and_question = ElementsAre(StartsWith("error: Unable to write workspace "), "unsaved: New file");
+    EXPECT_FALSE(f.editor->can_close(true, edit_window::open_files_and_contents));
+    EXPECT_THAT(asked(), error_and_question);
+    f.switch_to("two");
+    EXPECT_THAT(asked(), error_and_question);
+    EXPECT_EQ(f.editor->project_file_name(), f.path("one"));
+    EXPECT_EQ(f.tabs(), "[untitled*]");
+}
+
+TEST_F(Project, ThatCannotBeReadLeavesTheWindowAndTheFilesAlone)
+{
+    projects f;
+    f.open("a");
+    f.write("bad", "{,}");
+    f.write("one", "{}");
+    f.write("two", "{}");
+    f.files.write("one.corvane-workspace", "{\"buffers\": precious");
+    f.files.write("two.corvane-workspace", "[]");
+    const struct
+    {
+        const char* name;
+        const char* error;
+    } cases[] = {
+        { "missing", "Unable to read project " },
+        { "bad", "parse project" },
+        { "one", "one.corvane-workspace.damaged" },
+        { "two", "parse workspace" },
+    };
+    for (const auto& c : cases)
+    {
+        f.switch_to(c.name);
+        EXPECT_THAT(std::exchange(f.dialogs.shown, {}), ElementsAre(HasSubstr(c.error)));
+        EXPECT_EQ(f.tabs(), "[a]");
+    }
+    f.editor->project().switch_workspace("one.corvane-project");
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+    EXPECT_TRUE(f.recent_projects.recent().empty());
+
+    f.switch_to("one");
+    f.files.write("one.corvane-workspace", "damaged again");
+    f.shown.run("close_project");
+    EXPECT_EQ(f.files.read("one.corvane-workspace.damaged"), "{\"buffers\": precious");
+    EXPECT_EQ(f.files.read("one.corvane-workspace.damaged 2"), "damaged again");
+    EXPECT_TRUE(parsed(f.files.read("one.corvane-workspace")).is_map());
+}
+
+TEST_F(Project, ACombinedFileIsSplitOnlyWhenItsWorkspaceIsSafe)
+{
+    projects f;
+    const std::string rest = "'side_bar_width': 222, 'file_history': ['" + std::string(200, 'x') + "']";
+    f.write("one", "{'project': [{'path': 'a'}], 'settings': {}, " + rest + '}');
+    const std::string combined = f.text("one");
+
+    value workspace, project;
+    {
+        const full_disk room_for_the_project_alone(100);
+        ASSERT_TRUE(f.recent_projects.read_workspace(f.path("one"), &workspace, &project));
+    }
+    EXPECT_EQ(f.text("one"), combined);
+
+    f.switch_to("one");
+    EXPECT_EQ(f.editor->get_side_bar().width, 222);
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'a'}], 'settings': {}}"));
+    EXPECT_EQ(parsed(f.files.read("one.corvane-workspace")), parsed('{' + rest + '}'));
+}
+
+TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
+{
+    projects f;
+    for (const char* name : { "taken", "one", "two" })
+    {
+        f.write(name, "{}");
+        f.switch_to(name);
+    }
+    f.add_window(f.path("taken"));
+    f.switch_to("taken");
+    f.dialogs.answers = { f.path("taken") };
+    f.editor->project().save_workspace_as();
+    EXPECT_EQ(f.editor->project_file_name(), f.path("two"));
+
+    px_bring_to_front(f.editor->get_px_window());
+    ASSERT_TRUE(run_until([&] { return f.editor->has_input_focus(); }));
+    f.choose("prompt_select_project", [&](window& dialog, filter_window& chooser) {
+        EXPECT_THAT(rows_of(chooser), ElementsAre(f.path("two"), f.path("one")));
+        chooser.set_text("/one.corv");
+        f.press(dialog, px_key_enter);
+    });
+    EXPECT_EQ(f.editor->project_file_name(), f.path("one"));
+}

@@ -1,0 +1,240 @@
+#include "application/window/folder_handler.h"
+#include "application/window/window_variables.h"
+#include "tests/application/project/project_fixture.h"
+#include "ui/settings/value_conversion.h"
+
+#include <filesystem>
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+namespace
+{
+
+class SideBarFolders : public desktop_test
+{};
+
+point middle_of(const project_fixture& f, const std::string& label)
+{
+    int row = 0;
+    while (row < f.tree().get_num_rows() && f.label(row) != label)
+        row++;
+    const table_row* const shown = f.tree().get_row_control(row);
+    if (!shown)
+        throw std::runtime_error(label + " is not in view");
+    const rect r = shown->window_space_bounds();
+    return { 100, (r.y1 + r.y2) / 2 };
+}
+
+void click(project_fixture& f, const std::string& label, int clicks = 1, uint32_t modifiers = 0)
+{
+    f.shown.click(middle_of(f, label), px_button_t::left, clicks, modifiers);
+    f.settle();
+}
+
+void write_tree(const project_fixture& f)
+{
+    for (const char* name : { "p/src/deep/c.txt", "p/src/b.txt", "p/a.txt", "p/z.txt" })
+        f.files.write(name, name);
+}
+
+} // namespace
+
+TEST_F(SideBarFolders, ComeAndGo)
+{
+    project_fixture f;
+    write_tree(f);
+    f.dialogs.answers = { f.files / "p", f.files.make_dir("q") + '\n' + f.files / "p/a.txt" + '\n' + f.files / "p" };
+    f.files.write("q/hidden", "");
+    for (int i = 0; i < 2; i++)
+    {
+        f.shown.run("prompt_add_folder");
+        f.settle();
+    }
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p src a.txt z.txt q");
+    EXPECT_EQ(f.tabs(), "");
+    EXPECT_THAT(window_title(*f.editor), HasSubstr("p, q"));
+    EXPECT_EQ(expand_variables(*f.editor, "$folder"), f.files / "p");
+    EXPECT_THAT(std::vector(f.folder_history.begin(), f.folder_history.end()),
+                ElementsAre(f.files / "q", f.files / "p"));
+    EXPECT_FALSE(f.editor->is_empty());
+
+    // The folders are reason enough for the window to stay.
+    f.prefer("{'close_windows_when_empty': true}");
+    f.open("p/a.txt");
+    f.editor->close_file();
+    f.settle();
+    ASSERT_TRUE(f.shown.get());
+
+    f.shown.run("remove_folder {'dirs': ['" + f.files / "p" + "']}");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS q");
+    f.shown.run("remove_folder {'dirs': ['/elsewhere', '" + f.files / "q" + "']}");
+    EXPECT_EQ(f.side_bar_rows(), "");
+    EXPECT_TRUE(f.editor->is_empty());
+}
+
+TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
+{
+    project_fixture f;
+    write_tree(f);
+    f.add_folder("p");
+
+    click(f, "src");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [src] deep b.txt a.txt z.txt");
+    click(f, "b.txt");
+    EXPECT_EQ(f.tabs(), "[(b.txt)]");
+    click(f, "a.txt");
+    click(f, "a.txt", 2);
+    EXPECT_EQ(f.tabs(), "[a.txt]");
+    EXPECT_TRUE(f.text_has_focus());
+    f.shown.picture().save("side_bar_folders");
+
+    f.shown.run("focus_side_bar");
+    f.shown.key("down");
+    f.settle();
+    EXPECT_EQ(f.tabs(), "a.txt [(z.txt)]");
+    EXPECT_TRUE(f.tree().has_input_focus());
+
+    // The selection follows the tabs; and the open files shift the rows.
+    f.editor->select_by_index(0);
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p src deep b.txt [a.txt] z.txt");
+    f.shown.run("toggle_open_files");
+    f.settle();
+    click(f, "b.txt");
+    click(f, "b.txt", 2);
+    f.editor->select_by_index(0);
+    EXPECT_EQ(f.side_bar_rows(), "OPEN FILES [a.txt] b.txt FOLDERS p src deep b.txt [a.txt] z.txt");
+}
+
+TEST_F(SideBarFolders, RevealAFileThatIsFoldedAndOutOfView)
+{
+    project_fixture f;
+    for (int i = 0; i < 100; i++)
+        f.files.write("p/src/" + std::to_string(i), "");
+    f.add_folder("p");
+    f.shown.run("toggle_side_bar");
+
+    f.open("outside");
+    f.shown.run("reveal_in_side_bar");
+    EXPECT_EQ(f.status(), "File not found in open folders");
+    EXPECT_EQ(f.side_bar_rows(), "");
+
+    f.open("p/src/z");
+    ASSERT_TRUE(run_until([&] { return f.editor->folders().list()->row_for_file(f.files / "p/src/z") >= 0; }));
+    f.shown.run("reveal_in_side_bar");
+    ASSERT_TRUE(f.shown.finish_animations());
+    f.settle();
+    EXPECT_THAT(f.side_bar_rows(), EndsWith(" [z]"));
+    EXPECT_LT(middle_of(f, "z").y, f.window_size.y);
+}
+
+TEST_F(SideBarFolders, PutTheSelectedPathsIntoTheirMenus)
+{
+    project_fixture f;
+    write_tree(f);
+    f.services.write("User/Side Bar.corvane-menu", R"([{"command": "mine", "args": {"dirs": [], "files": []}}])");
+    f.add_folder("p");
+    f.shown.run("toggle_open_files");
+    f.settle();
+    for (const int row : { 0, 1, 2, 3, 4 })
+        f.tree().select_row(row, select_flag_no_notify);
+
+    const folder_handler handler(*f.editor, *f.editor->folders().list());
+    const value dirs = value_array{ f.files / "p", f.files / "p/src" };
+    const auto arguments = [&](int row, const char* command) {
+        for (const value menu = handler.menu_for_row(row); const value& item : menu.as_vector())
+            if (std::string name; get_child(item, "command", &name) && name == command)
+                return item.as_map().at("args");
+        return value();
+    };
+    EXPECT_EQ(arguments(1, "remove_folder"), (value_map{ { "dirs", dirs } }));
+    EXPECT_EQ(arguments(2, "remove_folder"), value());
+    EXPECT_EQ(arguments(2, "mine"), (value_map{ { "dirs", dirs }, { "files", value_array{ f.files / "p/a.txt" } } }));
+}
+
+TEST_F(SideBarFolders, AreReorderedByDraggingAndComeBackWithTheSession)
+{
+    project_fixture f;
+    for (const char* name : { "a", "b", "c" })
+        f.editor->folders().add_folder(f.files.make_dir(name), false);
+    f.settle();
+    f.shown.drag(middle_of(f, "a"), middle_of(f, "c"));
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS b c [a]");
+
+    value_map whole, bare;
+    f.editor->write_session(&whole, edit_window::open_files);
+    f.editor->write_session(&bare, edit_window::window_only);
+    f.shown.run("close_folder_list");
+    f.editor->read_session(bare);
+    EXPECT_EQ(f.side_bar_rows(), "");
+    f.editor->read_session(whole);
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS b c a");
+    f.settle();
+}
+
+TEST_F(SideBarFolders, FollowABuildThatWritesManyFiles)
+{
+    project_fixture f;
+    f.files.write("p/z.txt", "");
+    f.files.make_dir("p/out");
+    f.add_folder("p");
+    click(f, "out");
+    click(f, "z.txt");
+
+    constexpr int count = 2000;
+    for (int i = 0; i < count; i++)
+    {
+        f.files.write("p/out/" + std::to_string(i), "");
+        if (i % 500 == 0)
+            f.settle();
+    }
+    ASSERT_TRUE(run_until([&] { return f.tree().get_num_rows() == count + 4; }));
+    EXPECT_EQ(f.label(f.tree().get_selected_row()), "z.txt");
+
+    std::filesystem::remove_all(f.files / "p/out");
+    ASSERT_TRUE(run_until([&] { return f.tree().get_num_rows() == 3; }));
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [z.txt]");
+}
+
+TEST_F(SideBarFolders, LetTheirWindowCloseDuringAScan)
+{
+    project_fixture f;
+    write_tree(f);
+    edit_window* const other = f.add_window().editor.get();
+    const SP<edit_window::reference> handle = other->get_reference();
+    other->folders().add_folder(f.files / "p", true);
+    f.windows.pop_back();
+    f.settle();
+    EXPECT_FALSE(handle->window);
+}
+
+TEST_F(SideBarFolders, GiveTheirFilesToGotoAnythingAndOpenFile)
+{
+    project_fixture f;
+    write_tree(f);
+    f.files.write("p/picture.png", "");
+    f.add_folder("p");
+    f.open("p/a.txt");
+
+    f.shown.key("ctrl+p");
+    f.shown.type("dc");
+    f.settle();
+    EXPECT_THAT(f.rows(), ElementsAre("[src/deep/c.txt]"));
+    EXPECT_EQ(f.tabs(), "a.txt [(c.txt)]");
+    f.shown.key("escape");
+    EXPECT_EQ(f.tabs(), "[a.txt]");
+
+    f.add_folder("q");
+    f.shown.key("ctrl+p");
+    f.shown.type("dc");
+    EXPECT_THAT(f.rows(), ElementsAre("[p/src/deep/c.txt]"));
+    f.shown.key("enter");
+    f.settle();
+    EXPECT_EQ(f.tabs(), "a.txt [c.txt]");
+
+    f.choose("prompt_select_file", [](window& dialog, filter_window& chooser) {
+        EXPECT_THAT(rows_of(chooser), ElementsAre("a.txt", "z.txt", "src/b.txt", "[src/deep/c.txt]"));
+        dialog.close();
+    });
+}
