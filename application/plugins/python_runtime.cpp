@@ -6,6 +6,8 @@
 
 #include <Python.h>
 
+#include <stdexcept>
+#include <thread>
 #include <utility>
 
 namespace
@@ -13,6 +15,7 @@ namespace
 
 auto& g_executable_dir = *new std::string;
 PyThreadState* g_main_thread_state = nullptr;
+std::thread::id g_main_thread_id;
 
 // Both under the interpreter's lock.
 bool g_capture_output = false;
@@ -91,6 +94,7 @@ void append_to_module_path(const std::string& folder)
 void python_init(const char*, const char* executable_dir)
 {
     g_executable_dir = executable_dir;
+    g_main_thread_id = std::this_thread::get_id();
     PyImport_AppendInittab("corvanelog", make_log_module);
     start_interpreter();
     append_to_module_path(g_executable_dir);
@@ -102,6 +106,17 @@ void python_shutdown()
 {
     if (g_main_thread_state)
         PyEval_RestoreThread(std::exchange(g_main_thread_state, nullptr));
+}
+
+bool is_main_thread()
+{
+    return std::this_thread::get_id() == g_main_thread_id;
+}
+
+void check_main_thread()
+{
+    if (!is_main_thread())
+        throw std::runtime_error("Must call on main thread, consider using corvane.set_timeout(function, timeout)");
 }
 
 python_lock::python_lock() : state(PyGILState_Ensure()) {}

@@ -10,6 +10,11 @@ void python_init(const char* executable_file, const char* executable_dir);
 // Takes the lock for good, so that no thread of a plugin runs on. The interpreter is never finalised.
 void python_shutdown();
 
+// The main thread is the one that has started the interpreter. On any other the second throws std::runtime_error, which
+// a plugin sees as a RuntimeError.
+bool is_main_thread();
+void check_main_thread();
+
 // Holds the interpreter's lock, on any thread, also inside another such scope.
 class python_lock
 {

@@ -1,0 +1,51 @@
+"""Four commands that differ in one function: they change the case of the selection, or of the word at a caret."""
+
+import corvane_plugin
+
+from .editing_tools import Change, ChangesText, apply_changes
+
+
+class ChangesCase(ChangesText):
+    """A subclass has `convert`, from text to text."""
+
+    def run(self, edit):
+        changes = [change for region in self.targets() for change in self.changes_in(region)]
+        apply_changes(self.view, edit, changes)
+
+    def targets(self):
+        """Several carets may stand in one word, and it must change only once."""
+        targets = []
+        for region in sorted(self.view.word(r) if r.empty() else r for r in self.view.sel()):
+            if targets and region.begin() < targets[-1].end():
+                region = region.cover(targets.pop())
+            targets.append(region)
+        return targets
+
+    def changes_in(self, region):
+        """Tabs stay where they are: inserted again, they might become spaces."""
+        begin = region.begin()
+        for text in self.view.substr(region).split("\t"):
+            converted = self.convert(text)
+            if converted != text:
+                yield Change(begin, begin + len(text), converted)
+            begin += len(text) + 1
+
+
+class UpperCaseCommand(ChangesCase, corvane_plugin.TextCommand):
+    convert = staticmethod(str.upper)
+
+
+class LowerCaseCommand(ChangesCase, corvane_plugin.TextCommand):
+    convert = staticmethod(str.lower)
+
+
+class SwapCaseCommand(ChangesCase, corvane_plugin.TextCommand):
+    convert = staticmethod(str.swapcase)
+
+
+class TitleCaseCommand(ChangesCase, corvane_plugin.TextCommand):
+    def convert(self, text):
+        """Not str.title, which makes "Don'T" and "2Nd"."""
+        import re  # at the top of the file it would cost every start of the editor
+
+        return re.sub(r"[^\W_]+(?:['’][^\W_]+)*", lambda word: word[0].capitalize(), text)

@@ -1,0 +1,120 @@
+"""Comments text out and in again, with the markers that the language's metadata gives."""
+
+import os
+from bisect import bisect_right
+
+import corvane
+import corvane_plugin
+from corvane import Region
+
+from .editing_tools import Change, ChangesText, apply_changes
+
+
+def markers_at(view, point):
+    """The starts of line comments, and the (start, end) of block comments. The first of each is the one to write."""
+    variables = {variable["name"]: variable["value"] for variable in view.meta_info("shellVariables", point)}
+    line_starts, block_pairs = [], []
+    for suffix in "", "_2", "_3":
+        start = variables.get("TM_COMMENT_START" + suffix, "")
+        end = variables.get("TM_COMMENT_END" + suffix, "")
+        if start.strip() and end.strip():
+            block_pairs.append((start, end))
+        elif start.strip():
+            line_starts.append(start)
+    return line_starts, block_pairs
+
+
+def indentation(text):
+    return text[: len(text) - len(text.lstrip())]
+
+
+def without_blanks_around(view, region):
+    text = view.substr(region)
+    begin = region.begin() + len(indentation(text))
+    return Region(begin, begin + len(text.strip()))
+
+
+def leading_length(text, marker):
+    """Of the marker with which the text begins, or 0. The blank that belongs to it may be missing."""
+    return next((len(form) for form in (marker, marker.strip()) if text.startswith(form)), 0)
+
+
+def toggle_lines(view, lines, starts):
+    """Blank lines are left out, unless there are no others."""
+    texts = {line.begin(): view.substr(line) for line in lines}
+    texts = {begin: text for begin, text in texts.items() if text.strip()} or texts
+
+    removals = []
+    for begin, text in texts.items():
+        marker = begin + len(indentation(text))
+        removals.append(Change(marker, marker + max(leading_length(text.lstrip(), start) for start in starts), ""))
+    if all(removal.end > removal.begin for removal in removals):
+        return removals
+
+    column = len(os.path.commonprefix([indentation(text) for text in texts.values()]))
+    return [Change(begin + column, begin + column, starts[0]) for begin in texts]
+
+
+class BlockComments:
+    """Those of a view. The scopes tell where they are, so a marker inside a string misleads nobody."""
+
+    def __init__(self, view):
+        self.view = view
+        self.runs = view.find_by_selector("comment.block")  # comments that touch are one run
+
+    def remove_around(self, region, pairs):
+        """The changes that take the markers from the comment in which the region lies; none outside a comment."""
+        following = bisect_right(self.runs, region.begin(), key=Region.begin)
+        if following == 0 or not self.runs[following - 1].contains(region):
+            return []
+        run = self.runs[following - 1]
+        for start, end in pairs:
+            for begin, text in self.comments_in(run, start.strip(), end.strip()):
+                finish = begin + len(text)
+                if Region(begin, finish).contains(region):
+                    opening = leading_length(text.removesuffix(end.strip()), start)
+                    closing = len(end if text[opening:].endswith(end) else end.strip())
+                    return [Change(begin, begin + opening, ""), Change(finish - closing, finish, "")]
+        return []
+
+    def comments_in(self, run, start, end):
+        """The place and the text of each."""
+        text = self.view.substr(run)
+        position = 0
+        while (begin := text.find(start, position)) >= 0 and (closing := text.find(end, begin + len(start))) >= 0:
+            position = closing + len(end)
+            yield run.begin() + begin, text[begin:position]
+
+    def toggle(self, region, pairs):
+        if removal := self.remove_around(without_blanks_around(self.view, region), pairs):
+            return removal
+        start, end = pairs[0]
+        if end.strip() in self.view.substr(region):
+            corvane.status_message(f"A block comment cannot hold {end.strip()}")
+            return []
+        return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
+
+
+class CommentCommand(ChangesText, corvane_plugin.TextCommand):
+    """Takes line comments or, with `block`, block comments. In a language without that kind it takes the other."""
+
+    def run(self, edit, block=False):
+        view = self.view
+        changes = []
+        comments = None  # finding them reads the whole document
+        for region in view.sel():
+            line = without_blanks_around(view, view.line(region.begin()))
+            line_starts, block_pairs = markers_at(view, region.begin() if block else line.begin())
+            if block_pairs and (block or not line_starts):
+                comments = comments or BlockComments(view)
+                target = line if region.empty() and not block and not line.empty() else region
+                more = comments.remove_around(region, block_pairs) or comments.toggle(target, block_pairs)
+            elif line_starts:
+                lines = [other for other in view.lines(region) if not changes or other.begin() > changes[-1].begin]
+                more = toggle_lines(view, lines, line_starts)
+            else:
+                continue
+            # Two selections may have come to the same comment.
+            if more and (not changes or more[0].begin >= changes[-1].end):
+                changes += more
+        apply_changes(view, edit, changes)

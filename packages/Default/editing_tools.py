@@ -1,0 +1,56 @@
+"""What the text commands of this package share. It defines no command itself."""
+
+from bisect import bisect_right
+
+from corvane import Region
+
+
+class ChangesText:
+    """To be named before TextCommand among the bases. Menus then grey the command out in a read-only view."""
+
+    def is_enabled(self):
+        return not self.view.is_read_only()
+
+
+class Change:
+    """Puts the text in the place of what lies between two points. An insertion goes in front of a caret that stands
+    at its place, unless it is to go behind."""
+
+    def __init__(self, begin, end, text, behind_caret=False):
+        self.begin, self.end, self.text, self.behind_caret = begin, end, text, behind_caret
+
+
+def select(view, regions):
+    selection = view.sel()
+    selection.clear()
+    for region in regions:
+        selection.add(region)
+
+
+def apply_changes(view, edit, changes):
+    """The changes are in the order of the text and do not overlap. The selection stays on its text."""
+    if not changes:
+        return
+    follow = _follower(changes)
+    selection = [Region(follow(region.a), follow(region.b)) for region in view.sel()]
+    # From the last to the first, so that no change moves the place of one that is still to come.
+    for change in reversed(changes):
+        view.insert(edit, change.end, change.text)
+        view.erase(edit, Region(change.begin, change.end))
+    select(view, selection)
+
+
+def _follower(changes):
+    """Answers a function that tells where a point will be after the changes."""
+    first_moved = [change.end + change.behind_caret for change in changes]
+    shifts = [0]
+    for change in changes:
+        shifts.append(shifts[-1] + len(change.text) - (change.end - change.begin))
+
+    def follow(point):
+        passed = bisect_right(first_moved, point)
+        if passed < len(changes):
+            point = min(point, changes[passed].begin + len(changes[passed].text))
+        return point + shifts[passed]
+
+    return follow

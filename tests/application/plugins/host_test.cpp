@@ -1,0 +1,223 @@
+#include "application/sheet/text_sheet.h"
+#include "application/window/window_folders.h"
+#include "px/main_queue.h"
+#include "px/menu.h"
+#include "tests/support/plugin_fixture.h"
+#include "tests/support/value_literal.h"
+#include "ui/model/command.h"
+#include "zuradev/ui/control/text_control_handler.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace
+{
+
+const plugin_tests events_tests("application/plugins/events_test.py");
+const plugin_tests loading_tests("application/plugins/loading_test.py");
+const plugin_tests module_tests("application/plugins/module_test.py");
+const plugin_tests window_tests("application/plugins/window_test.py");
+
+class PluginHost : public desktop_test
+{};
+
+const std::string imports = "import corvane\nfrom corvane_plugin import *\n";
+
+TEST_F(PluginHost, LoadsTheTopFilesOfPackagesInOrderAndOnce)
+{
+    plugin_fixture f({}, { { "a/z.py", "print('<a/z>')" },
+                           { "B/b.py", "from . import c\nprint('<B/b>')" },
+                           { "B/c.py", "print('<B/c>')" },
+                           { "B/a.py", "def (" },
+                           { "B/lib/d.py", "print('<B/lib/d>')" } });
+    std::istringstream lines(f.printed());
+    std::string order;
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with('<'))
+            order += line;
+    EXPECT_EQ(order, "<B/c><B/b><a/z>");
+}
+
+TEST_F(PluginHost, ImportsFromAnEgg)
+{
+    plugin_fixture f({}, { { "P/lib/d.egg", "" }, { "P/damaged.egg", "rubbish" } });
+    f.console("import zipfile");
+    f.console("with zipfile.ZipFile(sys.zippath['d.egg'] + '/d.egg', 'w') as z: z.writestr('yolk.py', 'n = 7')");
+    f.console("sys.path_importer_cache.clear()");
+    EXPECT_EQ(f.console("__import__('yolk').n"), "7\n");
+}
+
+TEST_F(PluginHost, ListsTheFoldersOfAWindow)
+{
+    plugin_fixture f;
+    f.printed();
+    EXPECT_EQ(f.console("window.folders()"), "[]\n");
+    for (const char* name : { "b", "a" })
+        f.editor->folders().add_folder(f.files.make_dir(name), false);
+    EXPECT_EQ(f.console("window.folders()"), "['" + f.files / "b" + "', '" + f.files / "a" + "']\n");
+}
+
+TEST_F(PluginHost, RunsTheLinesOfTheConsole)
+{
+    plugin_fixture f;
+    f.printed();
+    EXPECT_EQ(f.console("view, window.id(), corvane.arch()"), "(None, 1, 'x64')\n");
+    EXPECT_EQ(f.console("peek = lambda: print(view, window)"), "");
+    EXPECT_EQ(f.console("for n in 1, 2: print(n)"), "1\n2\n");
+    EXPECT_THAT(f.console("raise SystemExit"), HasSubstr("SystemExit"));
+    EXPECT_THAT(f.console("1 +"), HasSubstr("SyntaxError"));
+    f.console("corvane.set_timeout(peek, 0)");
+    drain_main_queue();
+    EXPECT_EQ(f.printed(), "None None\n");
+
+    f.open("a.txt");
+    f.shown.run("show_panel {'panel': 'console'}");
+    f.shown.type("view.window().id() + 41");
+    f.shown.key("enter");
+    EXPECT_THAT(f.printed(), HasSubstr("42\n"));
+}
+
+TEST_F(PluginHost, AsksCommandsAboutThemselves)
+{
+    plugin_fixture f({}, { { "User/commands.py", imports + R"(
+class OpenHTMLFile2Command(ApplicationCommand): pass
+class WithArgumentsCommand(ApplicationCommand):
+    def is_enabled(self, n=0): return n
+    def is_visible(self): return []
+    def is_checked(self, **args): return 'event' in args
+    def description(self, n=0): return f'é {n}'
+class Rubbish(ApplicationCommand):
+    def __bool__(self): raise KeyError
+    def is_enabled(self): return self
+    def is_visible(self): return 1 / 0
+    def description(self): return 5
+)" } });
+    const struct
+    {
+        const char *name, *args, *expected;
+    } cases[] = {
+        { "open_html_file2", "{'n': 1}", "Open Html File2: enabled visible" },
+        { "open_html_file2", "{'platform': 'Windows'}", "Open Html File2: enabled" },
+        { "with_arguments", "{'platform': 'Linux'}", "é 0:" },
+        { "with_arguments", "null", "é 0:" },
+        { "with_arguments", "{'n': 2, 'event': {}}", "é 2: enabled checked" },
+        { "with_arguments", "[1]", "With Arguments:" },
+        { "rubbish", "null", "Rubbish:" },
+    };
+    for (const auto& c : cases)
+    {
+        command* const found = f.editor->find_command(c.name);
+        ASSERT_TRUE(found) << c.name;
+        const value args = parsed(c.args);
+        string_buffer buffer;
+        EXPECT_EQ(found->description(args, &buffer) + std::string(":") + (found->is_enabled(args) ? " enabled" : "") +
+                      (found->is_visible(args) ? " visible" : "") + (found->is_checked(args) ? " checked" : ""),
+                  c.expected);
+    }
+    EXPECT_FALSE(f.editor->find_command("Rubbish"));
+}
+
+TEST_F(PluginHost, RunsCommandsOfEachKind)
+{
+    plugin_fixture f({}, { { "User/commands.py", imports + R"(
+class NewFileCommand(WindowCommand):
+    def run(self): print('hidden by the built-in one')
+class WindowIdCommand(WindowCommand):
+    def run(self, plus): print(self.window.id() + plus)
+class HalfWayCommand(TextCommand):
+    def run(self, edit):
+        self.view.run_command('insert', {'characters': 'a'})
+        self.view.run_command('insert_snippet', {'contents': 'b'})
+        raise KeyError
+class CloseCommand(TextCommand):
+    def name(self): return 'close_own_view'
+    def run(self, edit): self.view.window().run_command('close_file')
+class EndlessCommand(TextCommand):
+    def run(self, edit): self.view.run_command('endless'), self.view.run_command('endless')
+)" } });
+    f.printed();
+    f.shown.run("new_file");
+    f.shown.run("window_id {'plus': 2}");
+    EXPECT_EQ(f.printed(), "3\n");
+
+    f.shown.run("endless");
+    EXPECT_THAT(f.printed(), HasSubstr("RecursionError"));
+    f.shown.run("half_way");
+    EXPECT_THAT(f.printed(), HasSubstr("KeyError"));
+    EXPECT_EQ(f.marked(), "ab|");
+    f.shown.run("undo");
+    EXPECT_EQ(f.marked(), "|");
+
+    f.shown.run("close_own_view");
+    EXPECT_EQ(f.tabs(), "");
+    EXPECT_THAT(f.printed(), Not(HasSubstr("Traceback")));
+}
+
+TEST_F(PluginHost, HandsTheModulesCommandsToTheMenuDelegate)
+{
+    struct : px_menu_delegate
+    {
+        void update(const char*, px_window_t*, menu_state_t*, string_buffer*) override {}
+        void run(const char* command, px_window_t*) override { commands.push_back(command); }
+        std::vector<std::string> commands;
+    } delegate;
+    plugin_fixture f;
+    px_set_menu_delegate(&delegate);
+    f.console("corvane.run_command('bare'), corvane.run_command('none', None), corvane.run_command('full', {'a': 1})");
+    px_set_menu_delegate(nullptr);
+    EXPECT_THAT(delegate.commands, testing::ElementsAre("bare", "none", R"(full {"a": 1})"));
+}
+
+// The dialog is a built-in command's, which ends with the plugins' commands.
+TEST_F(PluginHost, KeepsCommandsWhileOneShowsADialog)
+{
+    plugin_fixture f;
+    f.dialogs.meanwhile = [&] {
+        f.services.write("User/late.py", imports + "class LateCommand(WindowCommand): pass");
+        EXPECT_FALSE(f.editor->find_command("late"));
+    };
+    px_set_timeout([&] { f.shown.run("prompt_open_file"); }, 0);
+    EXPECT_TRUE(run_until([&] { return f.editor->find_command("late"); }));
+}
+
+TEST_F(PluginHost, JoinsCompletions)
+{
+    plugin_fixture f({}, { { "User/completions.py", imports + R"(
+import __main__
+class First(EventListener):
+    def on_query_completions(self, view, prefix, locations): return __main__.answer
+class Second(EventListener):
+    def on_query_completions(self, view, prefix, locations): return [(prefix, str(locations))], 16
+)" } });
+    const completion_record second = { "é", "", "[1, 5]" };
+    const struct
+    {
+        const char* answer;
+        std::vector<completion_record> completions;
+        unsigned flags = 16;
+    } cases[] = {
+        { "None", { second } },
+        { "[('a', 'b'), ['c\\thint', 'd', 'e']]", { { "a", "", "b" }, { "c\thint", "d", "e" }, second } },
+        { "[('é', '[1, 5]')], 8", { second }, 24 },
+        { "[('a',)]", { second } },
+        { "[('a', 5)]", { second } },
+        { "[('a', '\\ud800')]", { second } },
+        { "[('a', 'b')], 2**32", { second } },
+        { "[('a', 'b')], -1", { second } },
+        { "'rubbish'", { second } },
+    };
+    auto* const handler = f.open("a.txt")->get_text_control()->get_handler();
+    for (const auto& c : cases)
+    {
+        f.console(std::string("answer = ") + c.answer);
+        std::vector<completion_record> completions;
+        unsigned flags = 0;
+        handler->on_query_completions("é", { 1, 5 }, &completions, &flags);
+        EXPECT_EQ(completions, c.completions) << c.answer;
+        EXPECT_EQ(flags, c.flags) << c.answer;
+    }
+}
+
+} // namespace

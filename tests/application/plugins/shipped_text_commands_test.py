@@ -1,0 +1,177 @@
+"""The text commands that the package "Default" has as plugins."""
+
+from corvane import Region
+from marked_views import *
+from plugin_testing import *
+
+
+def expect_edits(view, cases):
+    """A case is the text before, a command with its arguments, and the text after. One undo must take it back, and a
+    read-only view must stay as it is."""
+    failures = []
+    for before, *command, after in cases:
+        fill(view, before).set_read_only(True)
+        view.run_command(*command)
+        view.set_read_only(False)
+        outcome = [marked_text(view)]
+        view.run_command(*command)
+        outcome.append(marked_text(view))
+        if after != before:
+            view.run_command("undo")
+        outcome.append(marked_text(view))
+        if outcome != [before, after, before]:
+            failures.append(f"{command} on {before!r} gave {outcome}, not {after!r}")
+    assert not failures, "\n".join(failures)
+
+
+def test_delete_word(window):
+    back, forward = ("delete_word", {"forward": False}), ("delete_word", {"forward": True})
+    expect_edits(window.new_file(), [
+        ("one two |three", *back, "one |three"),
+        ("one| two three", *forward, "one| three"),
+        ("a.bc|d e|f", *back, "a.|d |f"),
+        ("ab|c|d", *back, "|d"),
+        ("one\n|two", *back, "one|two"),
+        ("|one two|", *back, "|one |"),
+        ("o«n»e two|", *back, "o|e two|"),
+        ("one|", *forward, "one|"),
+        ("one|", "delete_word", "one|"),
+    ])
+
+
+def test_case(window):
+    expect_edits(window.new_file(), [
+        ("on|e two »three«", "upper_case", "ON|E two »THREE«"),
+        ("«straße» a|b", "upper_case", "«STRASSE» A|B"),
+        ("«ÉA\nB»C", "lower_case", "«éa\nb»C"),
+        ("a|B|c«D e»f", "swap_case", "A|b|C«d E»f"),
+        ("«don't 'SAY' 2nd snake_case»", "title_case", "«Don't 'Say' 2nd Snake_Case»"),
+        ("|", "upper_case", "|"),
+    ])
+
+
+def test_transpose(window):
+    expect_edits(window.new_file(), [
+        ("ab|cd", "transpose", "ac|bd"),
+        ("f(one, |second)", "transpose", "f(second, |one)"),
+        ("x = one| + b", "transpose", "x = b| + one"),
+        ("a teh|\nnext", "transpose", "a the|\nnext"),
+        ("one\n|two", "transpose", "one\n|two"),
+        ("a|b|c de|f", "transpose", "b|a|c df|e"),
+        ("«ab»", "transpose", "«ab»"),
+    ])
+
+
+def test_tabs_in_the_text_survive(window):
+    view = window.new_file()
+    for before, command, after in [
+        ("«a\tb»", "upper_case", "«A\tB»"),
+        ("a|\tbc", "transpose", "bc|\ta"),
+        ("\t|; ", "transpose", ";|\t "),
+        (";|\t ", "transpose", "\t|; "),
+    ]:
+        view.settings().set("translate_tabs_to_spaces", False)
+        fill(view, before).settings().set("translate_tabs_to_spaces", True)
+        view.run_command(command)
+        equal(marked_text(view), after)
+
+
+def test_comment(window):
+    block = "comment", {"block": True}
+    expect_edits(window.new_file(), [("plain|", "comment", "plain|")])
+    expect_edits(window.new_file(0, CPP), [
+        ("|", "comment", "// |"),
+        ("  a|;|\nb;", "comment", "  // a|;|\nb;"),
+        ("\t\t«a;\n\n\tb;\n»c;", "comment", "\t// \t«a;\n\n\t// b;\n»c;"),
+        ("«// a\n\n  //b»", "comment", "«a\n\n  b»"),
+        ("/|/ a", "comment", "|a"),
+        ("// «a\nb»", "comment", "// // «a\n// b»"),
+        ("f(»a«, |);", *block, "f(/*»a«*/, /*|*/);"),
+        ("f(/*«a»*/, /*|*/);", *block, "f(«a», |);"),
+        ("«/*a*/ »b", *block, "«a »b"),
+        ("/*a*//* /* |b|\n*/", *block, "/*a*/ /* |b|\n"),
+        ('"/*", «a», "*/"', *block, '"/*", /*«a»*/, "*/"'),
+        ("«a /*b*/ c»", *block, "«a /*b*/ c»"),
+    ])
+    expect_edits(window.new_file(0, "Packages/Python/Python.tmLanguage"), [("a = «1»", *block, "# a = «1»")])
+
+
+def test_comment_in_a_language_without_line_comments(window):
+    yield write_package_file("User/Blocks.tmPreferences", """\
+        <plist><dict><key>scope</key><string>source.c++</string><key>settings</key><dict>
+        <key>shellVariables</key><array>
+        <dict><key>name</key><string>TM_COMMENT_START</string><key>value</key><string>/* </string></dict>
+        <dict><key>name</key><string>TM_COMMENT_END</string><key>value</key><string> */</string></dict>
+        </array></dict></dict></plist>""")
+    view = window.new_file(0, CPP)
+    yield wait(lambda: {"name": "TM_COMMENT_END", "value": " */"} in view.meta_info("shellVariables", 0))
+    expect_edits(view, [
+        ("  a| b|\nc", "comment", "  /* a| b| */\nc"),
+        ("|  /* a */", "comment", "|  a"),
+        ("/*a|*/ b", "comment", "a| b"),
+        ("/* |*/", "comment", "|"),
+        ("  |", "comment", "  /* | */"),
+    ])
+
+
+def test_marks(window):
+    view = fill(window.new_file(), "a|\nb|")
+    for step, after in [
+        ("select_to_mark", "a|\nb|"),
+        ("yank", "a|\nb|"),
+        ("set_mark", "a|\nb|"),
+        (("insert", {"characters": "x"}), "ax|\nbx|"),
+        ("swap_with_mark", "a|x\nb|x"),
+        ("select_to_mark", "a»x«\nb»x«"),
+        ("delete_to_mark", "a|\nb|"),
+        ("delete_to_mark", "a|\nb|"),
+        ("yank", "ax|\nbx|"),
+        ("single_selection", "ax|\nbx"),
+        ("select_to_mark", "a«x»\nbx"),
+        ("yank", "ax\nx|\nbx"),
+    ]:
+        view.run_command(*((step,) if isinstance(step, str) else step))
+        equal((step, marked_text(view)), (step, after))
+
+
+def test_detect_indentation(window):
+    view = window.new_file()
+    settings = view.settings()
+    for text, expected in [
+        ("a\n  b\n    c\n\n    d(1,\n          2)\n", (2, True)),
+        ("/*\n * a\n */\nb\n    c\n    /*\n     * d\n     */\n", (4, True)),
+        ("a\n\tb\n\t\tc\n   d\n", (5, False)),
+        ("a\nb\n", (5, None)),
+    ]:
+        settings.set("translate_tabs_to_spaces", False)
+        fill(view, text)
+        settings.set("tab_size", 5)
+        settings.set("translate_tabs_to_spaces", None)
+        view.run_command("detect_indentation")
+        equal((text, (settings.get("tab_size"), settings.get("translate_tabs_to_spaces"))), (text, expected))
+
+
+def test_scrolling_leaves_the_caret(window):
+    view = fill(window.new_file(), "line\n" * 200 + "|" + "line\n" * 200)
+    yield wait()
+    for command, point in ("scroll_to_eof", 2000), ("show_at_center", 1000), ("scroll_to_bof", 0):
+        assert not view.visible_region().contains(point)
+        view.run_command(command)
+        yield wait(lambda: view.visible_region().contains(point))
+    equal(list(view.sel()), [Region(1000)])
+
+
+def test_cancel(window):
+    view = fill(window.new_file(), "|\n|")
+    view.run_command("insert_snippet", {"contents": "${1:a} ${2:b}"})
+    view.run_command("cancel")
+    view.run_command("next_field")
+    equal(marked_text(view), "«a» b\na b")
+
+
+def test_by_key_and_repeated(window):
+    view = fill(window.new_file(), "one two three|")
+    yield wait()
+    yield press("ctrl+backspace")
+    view.run_command("repeat")
+    equal(marked_text(view), "one |")
