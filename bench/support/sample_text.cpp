@@ -10,8 +10,8 @@ namespace
 
 using choices = std::vector<std::string_view>;
 
-// What a letter behind "$" may stand for; a choice may hold such letters itself. Three are built in: $w is a word, $W
-// the same with a capital, and $n a number.
+// What a letter behind "$" may stand for; a choice may hold such letters itself. Four are built in: $w is a word, $W
+// the same with a capital, $n a number, and $$ the sign itself.
 using phrase_book = std::map<char, choices>;
 
 constexpr size_t vocabulary_size = 20'000;
@@ -63,6 +63,8 @@ private:
                 const std::string& lower = word();
                 out += char(lower[0] - 'a' + 'A') + lower.substr(1);
             }
+            else if (letter == '$')
+                out += '$';
             else if (letter == 'n')
                 out += std::to_string(engine() % 4 ? engine() % 10 : engine() % 5000);
             else
@@ -120,6 +122,64 @@ const phrase_book python = {
     { 'd', { "class $W$W($W):\n$m$m$m\n", "import $w\nfrom $w.$w import $W\n\n\nclass $W:\n$m$m\n" } },
 };
 
+const phrase_book javascript = {
+    { 'i', { "$w", "$w", "$w$W" } },
+    { 'p', cpp.at('p') },
+    { 'a', { "$i", "$i", "this.$i", "$n", "'$w $w'", "`$w $${$i}`", "null", "/^$w\\d+/g", "$i.$w()" } },
+    { 'e', { "$a", "$a", "$i / $n", "$i($a, $a)", "{ $w: $a }", "($i) => $a", "$a === $a && !$i" } },
+    { 's', { "$i = $e;", "const $i = $e;", "$i.$i($e); // $p", "return $e;", "await new $W($e);" } },
+    { 'b', { "    $s\n", "    $s\n    $s\n", "    if ($e) {\n      $s\n    }\n" } },
+    { 'd', { "/**\n * $W $p.\n */\nfunction $i($i, $i) {\n$b$b$b}\n\n", "class $W {\n  $i($i) {\n$b$b  }\n}\n\n" } },
+};
+
+const phrase_book json = {
+    { 'v', { "$n", "true", "\"$w\"", "\"$W $w $w $w\\n\"", "[$n, $n.5]", "{ \"$w\": null }" } },
+    { 'd', { "{\n  \"$w\": $v,\n  \"$w$W\": {\n    \"$w\": $v,\n    \"$w\": $v\n  }\n}\n" } },
+};
+
+const phrase_book css = {
+    { 's', { ".$w-$w", "#$w > a:hover", "div.$w .$w", "input[type=\"$w\"]" } },
+    { 'p', { "  margin: $npx auto;\n", "  color: #a0b1c2;\n", "  display: $w;\n", "  background: url($w.png);\n" } },
+    { 'd',
+      { "$s {\n$p$p$p}\n\n", "/* $W $w $w */\n$s,\n$s {\n$p$p}\n\n", "@media (min-width: $nem) {\n$s {\n$p}\n}\n" } },
+};
+
+const phrase_book markup = {
+    { 'p', cpp.at('p') },
+    { 'e',
+      { "<p>$W $p &amp; <b>$w</b> $p.</p>", "<a href=\"$w/$w.html\">$p</a>", "<img src=\"$w.png\"/>", "<!-- $p -->" } },
+    { 'x', { "<div id=\"$w\" class=\"$w $w\">\n  $e\n  $e\n  $e\n</div>\n" } },
+    { 'h',
+      { "$x$x$x", "$x$x<script>\n  $w.$w('$w', $n);\n</script>\n", "$x$x<style>\n  .$w { top: $npx; }\n</style>\n" } },
+};
+
+const phrase_book php = {
+    { 'p', cpp.at('p') },
+    { 'a', { "$$$w", "$$this->$w", "$n", "'$w'", "\"$w $$$w\\n\"", "null", "$w_$w($$$w)", "$W::$w()" } },
+    { 's', { "    $$$w = $a . $a;\n", "    // $W $p.\n", "    if ($a === $a) {\n        return $a;\n    }\n" } },
+    { 'd', { "<?php\n/**\n * $W $p.\n */\nfunction $w($$$w)\n{\n$s$s$s$s}\n?>\n<a href=\"<?= $a ?>\">$p</a>\n" } },
+};
+
+const phrase_book markdown = {
+    { 'p', cpp.at('p') },
+    { 'l', { "$W $p, $p.\n", "$W `$w` $p **$w $w**.\n", "$W [$w $w](https://$w.example/) $p *$w*.\n" } },
+    { 'd', { "## $W $w\n\n$l$l$l\n", "- $l- $l\n", "```\n$p\n$p\n```\n\n", "> $l\n" } },
+};
+
+const phrase_book shell = {
+    { 'p', cpp.at('p') },
+    { 'a', { "$w", "--$w", "\"$$$w\"", "'$w $w'", "\"$${$w:-$w}/$w\"", "$$($w $w)" } },
+    { 's', { "$w $a $a", "$w=$a", "echo $a | $w $a > $w", "# $W $p." } },
+    { 'b', { "  $s\n", "  if [ -n $a ]; then\n    $s\n  fi\n", "  case $$1 in\n  $w) $w $a ;;\n  esac\n" } },
+    { 'd', { "$w() {\n$b$b$b}\n\n", "$b$b$b$b", "$b$b  cat <<END\n$W $p $$$w.\nEND\n" } },
+};
+
+const phrase_book makefile = {
+    { 'p', cpp.at('p') },
+    { 'a', { "$w.o", "$$($W)", "-$w", "$$(wildcard $w/*.c)" } },
+    { 'd', { "# $W $p.\n$W := $a $a\n", "$w: $a $a\n\t$$(CC) $a -o $$@ $$<\n\n", "ifdef $W\n$W += $a\nendif\n" } },
+};
+
 const phrase_book paths = {
     { 't', { "src", "src", "lib", "tests", "docs", "third_party", "build" } },
     { 'd', { "$w/", "$w/$w/", "$w/$w_$w/", "$w/$w/$w/", "$w/include/$w/$w/" } },
@@ -146,6 +206,51 @@ std::string sample_cpp(size_t bytes)
 std::string sample_python(size_t bytes)
 {
     return text_maker(python).make("$d", bytes);
+}
+
+std::string sample_javascript(size_t bytes)
+{
+    return text_maker(javascript).make("$d", bytes);
+}
+
+std::string sample_json(size_t bytes)
+{
+    return text_maker(json).make("$d", bytes);
+}
+
+std::string sample_css(size_t bytes)
+{
+    return text_maker(css).make("$d", bytes);
+}
+
+std::string sample_html(size_t bytes)
+{
+    return text_maker(markup).make("$h", bytes);
+}
+
+std::string sample_php(size_t bytes)
+{
+    return text_maker(php).make("$d", bytes);
+}
+
+std::string sample_xml(size_t bytes)
+{
+    return text_maker(markup).make("$x", bytes);
+}
+
+std::string sample_markdown(size_t bytes)
+{
+    return text_maker(markdown).make("$d", bytes);
+}
+
+std::string sample_shell(size_t bytes)
+{
+    return text_maker(shell).make("$d", bytes);
+}
+
+std::string sample_makefile(size_t bytes)
+{
+    return text_maker(makefile).make("$d", bytes);
 }
 
 std::vector<std::string> sample_paths(size_t count)

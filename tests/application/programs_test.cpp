@@ -20,16 +20,17 @@ class Programs : public testing::Test
 protected:
     shell_result run(const std::string& program, const std::string& arguments) const
     {
-        return run_shell("HOME=" + shell_word(dir / "home") + " " + shell_word(program) + " " + arguments);
+        return run_shell("DISPLAY= HOME=" + shell_word(dir / "home") + " " + shell_word(program) + " " + arguments);
     }
 
-    // What a copy of the editor in that folder logs when it starts.
+    // What a copy of the editor in that folder logs until it finds that there is no display.
     std::string start_editor_in(const std::string& folder) const
     {
         const std::string editor = dir.make_dir(folder) + "/corvane_text";
         fs::copy_file(programs + "corvane_text", editor, fs::copy_options::skip_existing);
         const shell_result result = run(editor, "--debug");
-        EXPECT_EQ(result.exit_status, 0) << result.output;
+        EXPECT_EQ(result.exit_status, 1);
+        EXPECT_THAT(result.output, HasSubstr("Unable to init px\n"));
         return result.output;
     }
 

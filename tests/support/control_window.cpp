@@ -153,11 +153,16 @@ bool control_window::finish_animations()
     return run_until([this] { return !shown || !shown->is_animating(); });
 }
 
+void control_window::paint()
+{
+    require(shown, "the window has closed");
+    wait_for_frame(shown->px_window());
+}
+
 screen_picture control_window::picture()
 {
     drain_main_queue();
-    require(shown, "the window has closed");
-    wait_for_frame(shown->px_window());
+    paint();
     require(shown, "the window has closed");
 
     GtkWidget* view = shown->px_window()->view;

@@ -58,6 +58,8 @@ public:
     // Runs the main loop until no control of the window is animated.
     [[nodiscard]] bool finish_animations();
 
+    // Returns when all that is dirty has been painted.
+    void paint();
     // What the screen shows once all that is dirty has been painted, in device pixels.
     screen_picture picture();
     // The same after a repaint of everything. Where the two differ, something was not marked dirty.
@@ -65,9 +67,10 @@ public:
 
     binding_map keys;
     pointer_binding_map buttons;
+    std::function<bool()> may_close; // without it, the window always may
 
 private:
-    bool can_close(window*) override { return true; }
+    bool can_close(window*) override { return !may_close || may_close(); }
     void on_close(window*) override { shown = nullptr; }
 
     window* shown;

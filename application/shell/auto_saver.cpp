@@ -1,0 +1,56 @@
+#include "application/shell/auto_saver.h"
+
+#include "base/clock.h"
+#include "px/main_queue.h"
+
+#include <utility>
+
+auto_saver::auto_saver(std::function<bool()> save, int delay_ms)
+    : save(std::move(save)), delay_ms(delay_ms), last_auto_save_time(time_now_milliseconds())
+{}
+
+void auto_saver::auto_save_required()
+{
+    if (!suspended && !std::exchange(auto_save_pending, true))
+        post_auto_save(delay_ms);
+}
+
+void auto_saver::auto_save_required_now()
+{
+    if (suspended)
+        return;
+    auto_save_pending = true;
+    last_auto_save_time = 0;
+    post_auto_save(0);
+}
+
+void auto_saver::flush()
+{
+    if (!auto_save_pending)
+        return;
+    last_auto_save_time = time_now_milliseconds();
+    auto_save_pending = !save();
+}
+
+void auto_saver::post_auto_save(int ms)
+{
+    px_set_timeout(
+        [watched = std::weak_ptr(self)] {
+            if (const auto saver = watched.lock())
+                (*saver)->auto_save();
+        },
+        ms);
+}
+
+void auto_saver::auto_save()
+{
+    if (suspended)
+        return;
+
+    // A little less than the delay, so that a timer that was posted right after a save is never too early.
+    const int least_spacing_ms = delay_ms - delay_ms / 30;
+    if (time_now_milliseconds() > last_auto_save_time + least_spacing_ms)
+        flush();
+    if (auto_save_pending)
+        post_auto_save(delay_ms);
+}

@@ -1,0 +1,29 @@
+// The files in which the windows and their unsaved texts wait for the next run.
+#pragma once
+
+#include "ui/settings/value.h"
+
+#include <functional>
+
+class px_file_system;
+
+// That of the last quit; that of the last auto save, which a quit deletes; and where the next auto save is prepared.
+std::string get_session_path();
+std::string get_auto_save_path();
+std::string get_auto_save_tmp_path();
+
+// False for a second editor on the same data directory.
+bool may_use_session_files();
+
+struct saved_session
+{
+    value contents;        // null when the file is missing or unusable
+    std::string complaint; // for the user, about an unusable one
+};
+
+// Reads a file of any size in the background. An unusable one may still hold somebody's text, so it is kept under
+// another name, where the next session does not overwrite it.
+void read_session_file(px_file_system* fs, const std::string& path, std::function<void(saved_session)> on_read);
+
+// A failure is logged and leaves the old file whole. The reason may be null.
+[[nodiscard]] bool write_session_file(const std::string& path, const value& session, std::string* reason);

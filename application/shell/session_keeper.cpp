@@ -1,0 +1,141 @@
+#include "application/shell/session_keeper.h"
+
+#include "application/shell/session_files.h"
+#include "application/shell/window_list.h"
+#include "base/file.h"
+#include "base/path.h"
+#include "px/dialogs.h"
+#include "ui/settings/setting_or.h"
+
+namespace
+{
+
+edit_window::session_data mode_without_contents(const settings& preferences)
+{
+    return setting_or(preferences, "remember_open_files", true) ? edit_window::open_files : edit_window::window_only;
+}
+
+} // namespace
+
+edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
+{
+    return setting_or(*preferences, "hot_exit", true) ? edit_window::open_files_and_contents
+                                                      : mode_without_contents(*preferences);
+}
+
+session_keeper::session_keeper(window_list* windows)
+    : auto_saves([this] { return write_auto_save(); }), windows(windows)
+{}
+
+bool session_keeper::can_quit()
+{
+    return windows->hot_exit_enabled() ? can_quit_hot() : confirm_quit(&session_keeper::ask_about_texts);
+}
+
+bool session_keeper::can_quit_hot()
+{
+    return confirm_quit(&session_keeper::keep_texts_in_session);
+}
+
+bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
+{
+    // A signal may ask again while a question is on the screen.
+    if (quitting)
+        return quit_granted;
+
+    quitting = auto_saves.suspended = true;
+    quit_granted = (this->*secure_texts)();
+    if (!quit_granted)
+    {
+        quitting = auto_saves.suspended = false;
+        auto_saves.auto_save_required_now();
+        return false;
+    }
+    for (edit_window* editor : windows->editors())
+        editor->run_close_callbacks();
+    return true;
+}
+
+bool session_keeper::keep_texts_in_session()
+{
+    if (!may_use_session_files())
+        return ask_about_texts();
+
+    if (std::string reason; !save_session_for_hot_exit(&reason))
+    {
+        const std::string text = "Unable to write session file: " + display_path(get_session_path()) + "\n\n" + reason;
+        px_show_error(nullptr, text.c_str());
+        return ask_about_texts();
+    }
+    return all_windows_agree([](edit_window& editor) { return editor.can_close_oversized_sheets(); });
+}
+
+// A system that is shutting down may kill the editor before anybody answers. So the texts are saved first, and leave
+// the session files only after the last answer.
+bool session_keeper::ask_about_texts()
+{
+    auto_saves.flush();
+    const edit_window::session_data mode = mode_without_contents(*windows->services().preferences);
+    const bool agreed = all_windows_agree([mode](edit_window& editor) {
+        px_acquire_input_focus(editor.get_px_window());
+        return editor.can_close(false, mode);
+    });
+    if (agreed)
+        save_session_for_exit(mode);
+    return agreed;
+}
+
+// Windows may come and go while a question is on the screen.
+bool session_keeper::all_windows_agree(const std::function<bool(edit_window&)>& agrees)
+{
+    std::vector<SP<edit_window::reference>> asked;
+    for (;;)
+    {
+        const std::vector<edit_window*> editors = windows->editors();
+        const auto next = std::ranges::find_if(editors, [&](const edit_window* editor) {
+            return std::ranges::find(asked, editor->get_reference()) == asked.end();
+        });
+        if (next == editors.end())
+            return true;
+
+        const SP<edit_window> editor = *next;
+        asked.push_back(editor->get_reference());
+        if (!agrees(*editor))
+            return false;
+    }
+}
+
+bool session_keeper::write_auto_save()
+{
+    if (!may_use_session_files())
+        return true;
+    const std::string prepared = get_auto_save_tmp_path();
+    return save_session_to(prepared, edit_window::open_files_and_contents, nullptr) &&
+           rename_file(prepared.c_str(), get_auto_save_path().c_str());
+}
+
+bool session_keeper::save_session_for_hot_exit(std::string* reason)
+{
+    return save_last_session(edit_window::open_files_and_contents, reason);
+}
+
+// No text depends on it, so a failure does not stop the quit.
+void session_keeper::save_session_for_exit(edit_window::session_data mode)
+{
+    if (may_use_session_files())
+        save_last_session(mode, nullptr);
+}
+
+bool session_keeper::save_last_session(edit_window::session_data mode, std::string* reason)
+{
+    windows->update_session_settings();
+    if (!save_session_to(get_session_path(), mode, reason))
+        return false;
+    delete_file(get_auto_save_path().c_str());
+    return true;
+}
+
+bool session_keeper::save_session_to(const std::string& path, edit_window::session_data mode, std::string* reason)
+{
+    return write_session_file(path, windows->write_session(mode), reason);
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "application/shell/auto_saver.h"
+#include "application/window/edit_window.h"
+
+class window_list;
+
+// How much a window keeps when it is closed, by the settings "hot_exit" and "remember_open_files".
+edit_window::session_data session_mode_for_exit(const SP<settings>& preferences);
+
+// Sees to it that nothing typed is lost. It saves the session of a window list while the editor runs, and agrees to a
+// quit only when each unsaved text is in the session file or the user has been asked about it.
+class session_keeper
+{
+public:
+    explicit session_keeper(window_list* windows);
+
+    auto_saver auto_saves;
+
+    // Both may run dialogs. After true the session is saved for the last time, those who wait for documents have been
+    // told, and the caller ends the event loop. The second tries to keep unsaved texts whatever "hot_exit" says.
+    [[nodiscard]] bool can_quit();
+    [[nodiscard]] bool can_quit_hot();
+
+private:
+    bool confirm_quit(bool (session_keeper::*secure_texts)());
+    bool keep_texts_in_session();
+    bool ask_about_texts();
+    bool all_windows_agree(const std::function<bool(edit_window&)>& agrees);
+
+    bool write_auto_save();
+    bool save_session_for_hot_exit(std::string* reason);
+    void save_session_for_exit(edit_window::session_data mode);
+    bool save_last_session(edit_window::session_data mode, std::string* reason);
+    bool save_session_to(const std::string& path, edit_window::session_data mode, std::string* reason);
+
+    window_list* const windows;
+    bool quitting = false;
+    bool quit_granted = false;
+};

@@ -1,0 +1,77 @@
+#include "application/window/window_folders.h"
+#include "tests/support/application_test.h"
+#include "tests/support/value_literal.h"
+#include "ui/settings/value_conversion.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+
+class Projects : public application_test
+{
+protected:
+    std::string write_project(const std::string& name) const
+    {
+        return home.write(name + ".corvane-project", R"({"folders": [{"path": ")" + name + R"("}]})");
+    }
+
+    // Of all windows, each as by folder_list::description, or "-".
+    std::string folders() const
+    {
+        finish_work();
+        std::string text;
+        for (const edit_window* each : windows().editors())
+            text +=
+                (text.empty() ? "" : " / ") + (each->folders().empty() ? "-" : each->folders().list()->description());
+        return text;
+    }
+};
+
+} // namespace
+
+TEST_F(Projects, RequestsFindTheirWindows)
+{
+    const std::string one = write_project("one"), two = write_project("two"), three = write_project("three");
+    const std::string four = write_project("four"), file = home.write("file", "");
+    arguments.projects = { two, one };
+    start();
+    EXPECT_EQ(folders(), "one");
+
+    windows().handle_command_line({ .files = { file }, .projects = { one } }, nullptr, nullptr);
+    EXPECT_EQ(folders(), "one");
+    EXPECT_EQ(tabs(), "[file]");
+
+    windows().handle_command_line({ .projects = { two }, .add_to_window = true }, nullptr, nullptr);
+    windows().handle_command_line({ .files = { home.make_dir("plain") } }, nullptr, nullptr);
+    EXPECT_EQ(folders(), "two / plain");
+
+    windows().open_files({ file.c_str(), three.c_str() });
+    dialogs.answers = { home / "four.corvane-workspace" };
+    run("prompt_open_project");
+    run("open_recent_project {'index': 1}");
+    EXPECT_EQ(folders(), "two / plain / three / four");
+    const history_list& recent = windows().workspaces().recent();
+    EXPECT_THAT(std::vector(recent.begin(), recent.end()), ElementsAre(four, three, two, one));
+
+    run("open_recent_project {'index': 3}");
+    EXPECT_EQ(folders(), "two / plain / three / four / one");
+    EXPECT_EQ(tabs(), "[(untitled)] / [(untitled)] / [file] / [(untitled)] / [file]");
+
+    run("clear_recent_projects");
+    EXPECT_TRUE(recent.empty());
+}
+
+TEST_F(Projects, ComeBackWithTheSession)
+{
+    const std::string one = write_project("one");
+    write_data("Settings/Session.corvane_session",
+               "{'workspaces': {'recent_workspaces': ['/old.corvane-project']}, 'windows': [{'workspace_name': '" +
+                   one + "'}, {'folders': [{'path': '" + home.make_dir("plain") + "'}]}]}");
+    start();
+    EXPECT_EQ(folders(), "one / plain");
+
+    value recent;
+    get_child(windows().write_session(edit_window::open_files), "workspaces", &recent);
+    EXPECT_EQ(recent, parsed("{'recent_workspaces': ['" + one + "', '/old.corvane-project']}"));
+}

@@ -1,0 +1,213 @@
+#include "application/shell/session_files.h"
+#include "base/file.h"
+#include "tests/support/application_test.h"
+#include "tests/support/full_disk.h"
+#include "ui/settings/value_conversion.h"
+#include "ui/settings/value_parser.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+namespace
+{
+
+constexpr char session_file[] = "Settings/Session.corvane_session";
+constexpr char auto_save_file[] = "Settings/Auto Save Session.corvane_session";
+
+// The entry of a window with one unsaved text.
+std::string window_with(const std::string& text, const std::string& further_keys = "")
+{
+    return "{" + further_keys + "'buffers': [{'contents': '" + text +
+           "'}], 'groups': [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0}]}]}";
+}
+
+class Session : public application_test
+{
+protected:
+    std::string saved(const char* name) const
+    {
+        std::string text;
+        return read_file(data_path(name).c_str(), &text, INT_MAX) ? text : "(none)";
+    }
+
+    std::wstring text_of(size_t window) const
+    {
+        return windows().editors().at(window)->get_selected_sheet(false)->get_buffer().str();
+    }
+
+    void auto_save()
+    {
+        windows().auto_save_required_now();
+        drain_main_queue();
+    }
+};
+
+} // namespace
+
+TEST_F(Session, TheAutoSaveWinsAndBringsBackWindowsWithTheirIds)
+{
+    write_data(session_file, "{'windows': [" + window_with("stale") + "]}");
+    write_data(auto_save_file, "{'last_window_id': 7, 'folder_history': ['/x'], 'windows': [" +
+                                   window_with("one", "'window_id': 3.9, 'position': '50 80 700 400 0', ") + ", 5, " +
+                                   window_with("two") + "]}");
+    start();
+
+    ASSERT_EQ(windows().editors().size(), 2u);
+    EXPECT_EQ(text_of(0), L"one");
+    EXPECT_EQ(text_of(1), L"two");
+    EXPECT_EQ(windows().editors()[0]->id(), 3);
+    EXPECT_EQ(windows().editors()[1]->id(), 8);
+    EXPECT_EQ(px_window_size(windows().editors()[0]->get_px_window()), (point{ 700, 400 }));
+
+    ASSERT_TRUE(windows().can_quit());
+    EXPECT_THAT(dialogs.shown, IsEmpty());
+    EXPECT_THAT(saved(session_file), AllOf(HasSubstr("\"one\""), HasSubstr("\"two\""), HasSubstr("\"/x\""),
+                                           HasSubstr("\"last_window_id\": 8"), Not(HasSubstr("stale"))));
+    auto_save();
+    EXPECT_EQ(saved(auto_save_file), "(none)");
+}
+
+TEST_F(Session, AHugeOneInTheFormOfAnArrayIsRead)
+{
+    write_data(session_file, "[" + std::string(max_settings_file_size, ' ') + window_with("kept") + "]");
+    start();
+    EXPECT_EQ(text_of(0), L"kept");
+}
+
+TEST_F(Session, ADamagedOneIsKeptAndNamed)
+{
+    write_data(std::string(auto_save_file) + ".damaged", "from last week");
+    write_data(auto_save_file, "{'windows': [{'buffers': [{'contents': 'precious");
+    write_data(session_file, "{'windows': [" + window_with("older") + "]}");
+    start();
+
+    EXPECT_EQ(text_of(0), L"older");
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("Auto Save Session.corvane_session.damaged 2")));
+    auto_save();
+    EXPECT_THAT(saved("Settings/Auto Save Session.corvane_session.damaged 2"), HasSubstr("precious"));
+    EXPECT_EQ(saved("Settings/Auto Save Session.corvane_session.damaged"), "from last week");
+}
+
+TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
+{
+    start();
+    run("insert {'characters': 'first'}");
+    auto_save();
+    const std::string last_good = saved(auto_save_file);
+    ASSERT_THAT(last_good, HasSubstr("\"first\""));
+
+    run("insert {'characters': ' second'}");
+    {
+        const full_disk full(100);
+        auto_save();
+        dialogs.answers = { "cancel" };
+        EXPECT_FALSE(windows().can_quit());
+        drain_main_queue();
+    }
+    EXPECT_THAT(dialogs.shown, ElementsAre(AllOf(StartsWith("error: "), HasSubstr("Session.corvane_session")),
+                                           StartsWith("unsaved: ")));
+    EXPECT_EQ(saved(auto_save_file), last_good);
+
+    EXPECT_TRUE(windows().can_quit());
+    EXPECT_THAT(saved(session_file), HasSubstr("first second"));
+}
+
+TEST_F(Session, ATextThatIsTooLongForItIsAskedAbout)
+{
+    arguments.files = { home.write("small.txt", ""), home.write("large.txt", std::string(4'194'304, '\n')) };
+    start();
+    for (const char* index : { "0", "1" })
+    {
+        run(std::string("select_by_index {'index': ") + index + "}");
+        run("insert {'characters': 'typed'}");
+    }
+
+    dialogs.answers = { "cancel", "save" };
+    EXPECT_FALSE(windows().can_quit());
+    EXPECT_TRUE(windows().can_quit());
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("large.txt"), HasSubstr("large.txt")));
+    EXPECT_THAT(home.read("large.txt").substr(0, 6), "typed\n");
+    EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
+}
+
+TEST_F(Session, WithoutHotExitTheTextsStaySavedUntilTheLastAnswer)
+{
+    prefer("{'hot_exit': false}");
+    arguments.files = { home.write("a.txt", "") };
+    start();
+    run("insert {'characters': 'unsaved'}");
+
+    dialogs.meanwhile = [&] {
+        EXPECT_THAT(saved(auto_save_file), HasSubstr("\"unsaved\""));
+        EXPECT_FALSE(windows().can_quit());
+    };
+    dialogs.answers = { "cancel", "discard" };
+    EXPECT_FALSE(windows().can_quit());
+    EXPECT_TRUE(windows().can_quit());
+
+    EXPECT_EQ(dialogs.shown.size(), 2u);
+    EXPECT_EQ(saved(auto_save_file), "(none)");
+    EXPECT_THAT(saved(session_file), AllOf(HasSubstr("a.txt"), Not(HasSubstr("unsaved"))));
+}
+
+TEST_F(Session, WithoutRememberedFilesOnlyTheLastWindowsLookIsKept)
+{
+    prefer("{'hot_exit': false, 'remember_open_files': false}");
+    arguments.files = { home.write("a.txt", "") };
+    start();
+    run("new_window");
+    ASSERT_TRUE(windows().can_quit());
+
+    const value_array* entries = nullptr;
+    value session;
+    ASSERT_TRUE(parse_value(saved(session_file), &session) && get_child(session, "windows", &entries));
+    EXPECT_EQ(entries->size(), 1u);
+    EXPECT_THAT(saved(session_file), AllOf(Not(HasSubstr("a.txt")), Not(HasSubstr("workspace_name"))));
+}
+
+TEST_F(Session, AWindowAsksWhenItClosesButTheLastOneStaysInTheSession)
+{
+    start();
+    run("insert {'characters': 'first window'}");
+    run("new_window");
+    run("insert {'characters': 'second window'}");
+
+    dialogs.answers = { "discard" };
+    run("close_window");
+    ASSERT_EQ(windows().editors().size(), 1u);
+    EXPECT_EQ(saved(session_file), "(none)");
+
+    run("close_window");
+    EXPECT_EQ(dialogs.shown.size(), 1u);
+    EXPECT_THAT(saved(session_file), AllOf(HasSubstr("first window"), Not(HasSubstr("second window"))));
+}
+
+TEST_F(Session, TheLastWindowLeavesItsTextsInItEvenWhenItIsDestroyedUnasked)
+{
+    start();
+    run("insert {'characters': 'typed'}");
+    px_destroy_window(editor().get_px_window());
+    EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
+}
+
+TEST_F(Session, AHotQuitKeepsTextsWhateverThePreferencesSay)
+{
+    prefer("{'hot_exit': false, 'remember_open_files': false}");
+    start();
+    run("insert {'characters': 'typed'}");
+    run("hot_exit");
+    EXPECT_THAT(dialogs.shown, IsEmpty());
+    EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
+}
+
+TEST_F(Session, NewWindowsTakeASaneSizeFromIt)
+{
+    write_data(session_file, "{'settings': {'new_window_width': 800.9, 'new_window_height': 12}}");
+    start();
+    EXPECT_EQ(px_window_size(editor().get_px_window()), (point{ 800, 480 }));
+}

@@ -1,0 +1,176 @@
+#include "tests/support/program_test.h"
+
+#include <filesystem>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace
+{
+
+class Walk : public program_test
+{
+protected:
+    bool auto_save_holds(const std::string& text) const
+    {
+        std::string session;
+        const std::string path = home / data_file("Settings/Auto Save Session.corvane_session");
+        return read_file(path.c_str(), &session, INT_MAX) && session.find(text) != std::string::npos;
+    }
+
+    // The restored text has to be read in before it can be saved.
+    testing::AssertionResult saves_as(const std::string& name, const std::string& contents) const
+    {
+        (void)run_until([&] {
+            run_command("xdotool key ctrl+s");
+            return home.read(name) == contents;
+        });
+        return file_becomes(name, contents);
+    }
+};
+
+} // namespace
+
+TEST_F(Walk, EditsSavesAndClosesInTabsAndWindows)
+{
+    home.write("a.txt", "old");
+    start_editor("a.txt");
+    ASSERT_TRUE(title_becomes("~/a.txt"));
+    type_over("one");
+    xdotool("key Return type two");
+    xdotool("key BackSpace ctrl+z ctrl+Home type '> '");
+    xdotool("key ctrl+s");
+    ASSERT_TRUE(file_becomes("a.txt", "> one\ntwo"));
+
+    // A new window, whose text gets its name in the desktop's dialog.
+    xdotool("key ctrl+shift+n");
+    ASSERT_TRUE(title_becomes("untitled"));
+    type_over("second window");
+    xdotool("key ctrl+s");
+    ASSERT_TRUE(title_becomes("Save"));
+    xdotool("key ctrl+a type " + home / "b.txt");
+    xdotool("key Return");
+    ASSERT_TRUE(file_becomes("b.txt", "second window"));
+    ASSERT_TRUE(title_becomes("~/b.txt"));
+    xdotool("key ctrl+shift+w");
+    ASSERT_TRUE(title_becomes("~/a.txt"));
+
+    // File, New File, through the menu bar.
+    xdotool("key alt+f n");
+    ASSERT_TRUE(title_becomes("untitled"));
+    xdotool("key ctrl+w");
+    ASSERT_TRUE(title_becomes("~/a.txt"));
+
+    xdotool("key ctrl+q");
+    ASSERT_TRUE(editor_ends_well());
+    for (const char* complaint : { "Unable", "rror", "WARNING", "CRITICAL" })
+        EXPECT_THAT(editor->output(), Not(HasSubstr(complaint)));
+}
+
+TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
+{
+    const auto kill_after_auto_save = [&] {
+        // Closing a tab asks for one at once.
+        xdotool("key ctrl+n ctrl+w");
+        ASSERT_TRUE(run_until([&] { return auto_save_holds("killed"); }));
+        editor->send(SIGKILL);
+    };
+    const auto terminate = [&] {
+        // A signal could overtake the keys; a new title shows that they have arrived.
+        xdotool("key ctrl+n");
+        ASSERT_TRUE(title_becomes("untitled"));
+        xdotool("key alt+1");
+        ASSERT_TRUE(title_becomes("~/a.txt"));
+        editor->send(SIGTERM);
+    };
+    const struct
+    {
+        std::string text;
+        std::function<void()> end;
+        int status;
+    } endings[] = {
+        { "quit", [] { xdotool("key ctrl+q"); }, 0 },
+        { "last window closed", [] { xdotool("key alt+F4"); }, 0 },
+        { "killed", kill_after_auto_save, -1 },
+        { "terminated", terminate, 0 },
+    };
+
+    home.write("a.txt", "on disk");
+    start_editor("a.txt");
+    ASSERT_TRUE(title_becomes("~/a.txt"));
+    for (const auto& ending : endings)
+    {
+        SCOPED_TRACE(ending.text);
+        const std::string on_disk = home.read("a.txt");
+        type_over(ending.text);
+        ending.end();
+        ASSERT_EQ(editor->exit_status(), ending.status) << editor->output();
+        EXPECT_EQ(home.read("a.txt"), on_disk);
+
+        start_editor();
+        ASSERT_TRUE(title_becomes("~/a.txt •"));
+        ASSERT_TRUE(saves_as("a.txt", ending.text));
+        ASSERT_TRUE(title_becomes("~/a.txt\n"));
+    }
+}
+
+TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
+{
+    // Whether it still waits when the editor is up depends on the load of the machine.
+    const auto starter = launch("corv", "first.txt");
+    const auto is_listening = [&] { return std::filesystem::exists(home / data_file("Editor.socket")); };
+    ASSERT_TRUE(run_until([&] { return is_listening() && !starter->is_running(); }, std::chrono::seconds(90)));
+
+    home.write("message", "old");
+    const auto waiting = launch("corv", "--wait message");
+    ASSERT_TRUE(title_becomes("~/message"));
+    type_over("new");
+    xdotool("key ctrl+s");
+    ASSERT_TRUE(file_becomes("message", "new"));
+    EXPECT_TRUE(waiting->is_running());
+    xdotool("key ctrl+w");
+    EXPECT_EQ(waiting->exit_status(), 0) << waiting->output();
+
+    // A quit releases it too.
+    const auto until_quit = launch("corv", "--wait message");
+    ASSERT_TRUE(title_becomes("~/message"));
+    xdotool("key ctrl+q");
+    EXPECT_EQ(until_quit->exit_status(), 0) << until_quit->output();
+    run_command("flock --wait 60 '" + home / data_file("Editor.lock") + "' true");
+}
+
+TEST_F(Walk, TwoEditorsStartedAtOnceBecomeOne)
+{
+    // The first start of all also installs the packages, which takes long.
+    start_editor();
+    editor->send(SIGTERM);
+    ASSERT_TRUE(editor_ends_well());
+
+    auto first = launch("corvane_text", "a.txt");
+    auto second = launch("corvane_text", "b.txt");
+    ASSERT_TRUE(run_until([&] { return !first->is_running() || !second->is_running(); }, std::chrono::seconds(90)));
+    if (first->is_running())
+        std::swap(first, second);
+    EXPECT_EQ(first->exit_status(), 0);
+    editor = std::move(second);
+    // The one that gives way waits for ten seconds, which an overloaded machine may need to start the other.
+    if (first->output().find("Unable to connect") != std::string::npos)
+        GTEST_SKIP() << "the first editor was too slow to be reached";
+
+    EXPECT_EQ(launch("corv", "--command exit")->exit_status(), 0);
+    ASSERT_TRUE(editor_ends_well());
+    const std::string session = home.read(data_file("Settings/Session.corvane_session"));
+    EXPECT_THAT(session, HasSubstr("/a.txt"));
+    EXPECT_THAT(session, HasSubstr("/b.txt"));
+}
+
+TEST_F(Walk, AFurtherInstanceLeavesTheSessionFilesAlone)
+{
+    start_editor("first.txt");
+    const auto owner = std::move(editor);
+    start_editor("--multiinstance second.txt");
+    ASSERT_TRUE(title_becomes("~/second.txt"));
+    editor->send(SIGTERM);
+    ASSERT_TRUE(editor_ends_well());
+    EXPECT_FALSE(std::filesystem::exists(home / data_file("Settings/Session.corvane_session")));
+}
