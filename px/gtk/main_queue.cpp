@@ -147,15 +147,20 @@ private:
         work.set_priority(G_PRIORITY_DEFAULT);
         if (g_work_queue_items.empty())
             take_ready_items();
+        if (g_work_queue_items.empty())
+            return;
 
-        while (!g_work_queue_items.empty() && !work_hold::active())
+        do
         {
             std::unique_ptr<work_item> item = std::move(g_work_queue_items.front());
             g_work_queue_items.pop_front();
             guarded([&] { (*item)(); });
             item.reset();
             _px_post_timeout();
-        }
+        } while (!g_work_queue_items.empty() && !work_hold::active() && !is_frame_overdue());
+
+        if (!g_work_queue_items.empty())
+            work.set();
         make_way_for_overdue_frame();
     }
 
@@ -182,7 +187,7 @@ private:
         request_pre_sleep();
     }
 
-    // Work goes before painting, so a chain of items that post one another would never let the windows show anything.
+    // Work goes before painting, so a long batch, or items that post one another, would let the windows show nothing.
     void make_way_for_overdue_frame()
     {
         if (is_frame_overdue())

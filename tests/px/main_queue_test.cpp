@@ -140,14 +140,34 @@ TEST_F(MainQueue, AnExceptionIsLoggedAndTheRestGoesOn)
     EXPECT_EQ(log.text(), "Unhandled exception: out of luck\nUnhandled exception\n");
 }
 
-TEST_F(MainQueue, WindowsHearOfEveryItemAndOnceOfTheirEnd)
+TEST_F(MainQueue, WindowsHearOfEveryItemAndOnceOfTheEnd)
 {
-    g_window_hooks = { .pre_paint = [] { trace += '.'; }, .pre_sleep = [] { trace += 'z'; } };
+    g_window_hooks.pre_paint = [] { trace += '.'; };
     post('a');
     post('b');
     drain_main_queue();
     run_for(20ms);
-    EXPECT_EQ(trace, "a.b.z");
+    EXPECT_EQ(trace, "a.b.");
+
+    g_window_hooks.pre_sleep = [] { trace += 'z'; };
+    post('c');
+    drain_main_queue();
+    run_for(20ms);
+    EXPECT_EQ(trace, "a.b.c.z");
+}
+
+TEST_F(MainQueue, ALongBatchLeavesRoomForFrames)
+{
+    g_window_hooks.pre_sleep = [] { trace += 'z'; };
+    for (int i = 0; i < 4; i++)
+        px_set_timeout(
+            [] {
+                std::this_thread::sleep_for(20ms);
+                trace += 'a';
+            },
+            0);
+    ASSERT_TRUE(run_until([] { return std::ranges::count(trace, 'a') == 4; }));
+    EXPECT_NE(trace.find('z'), std::string::npos) << trace;
 }
 
 TEST_F(MainQueue, EndlessWorkLeavesRoomForFrames)
