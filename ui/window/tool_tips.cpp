@@ -65,6 +65,13 @@ void tool_tips::exit_tool_tip_mode()
     tool_tip_source_time = time_now_milliseconds();
 }
 
+// The tip is not closed, since whoever gives all windows a theme in turn still has it on their list.
+void tool_tips::theme_changed()
+{
+    if (tool_tip_window)
+        tool_tip_window->set_theme(owner.get_theme());
+}
+
 void tool_tips::maybe_enter_tool_tip_mode()
 {
     if (tool_tip_mode || !tool_tip_source || !px_has_input_focus(owner.px_window()) || !has_rested())
@@ -113,7 +120,7 @@ void tool_tips::show_tool_tip_window()
     px_show_window_without_focus(shown);
 }
 
-// At once, since the tip's theme may be about to go, and its control may be wanted for the next window.
+// At once, since the tip's control may be wanted for the next window.
 void tool_tips::hide_tool_tip_window()
 {
     if (tool_tip_window)

@@ -13,6 +13,8 @@ public:
 
     void mouse_moved(point position);
     void exit_tool_tip_mode();
+    // The old theme may be about to go.
+    void theme_changed();
 
 private:
     void maybe_enter_tool_tip_mode();

@@ -248,7 +248,7 @@ void window_impl::set_theme(const theme* to)
     if (std::exchange(look, to) == to)
         return;
     const auto keep = lifetime.lock();
-    mouse.hide_tool_tip();
+    mouse.theme_changed();
     if (root)
         root->recurse_apply_rules(false);
 }

@@ -1,5 +1,6 @@
 #include "px/drag_and_drop.h"
 #include "tests/ui/window/window_fixture.h"
+#include "ui/theme/theme.h"
 #include "ui/window/tool_tips.h"
 
 namespace
@@ -185,6 +186,7 @@ TEST_F(WindowMouse, AToolTipComesAfterARestAndThenFollowsAtOnce)
         bool has_tool_tip() override { return true; }
         control* get_tool_tip() override { return note("asked"), new tip; }
     };
+    const theme look;
     root->add<helpful>("a", { 10, 10, 50, 30 });
     root->add<helpful>("b", { 50, 10, 90, 30 });
     const auto tip_frame = [&] {
@@ -197,6 +199,9 @@ TEST_F(WindowMouse, AToolTipComesAfterARestAndThenFollowsAtOnce)
     EXPECT_EQ(probe::journal(), "");
     ASSERT_TRUE(run_until([] { return window::get_windows().size() == 2; }));
     EXPECT_EQ(tip_frame(), (rect{ 10, 31, 71, 51 }));
+    for (window* each : window::get_windows())
+        each->set_theme(&look);
+    EXPECT_EQ(window::get_windows().back()->get_theme(), &look);
 
     shown->move_mouse({ 150, 20 });
     EXPECT_EQ(window::get_windows().size(), 1u);
