@@ -77,6 +77,8 @@ bool puck_control::handle_event(const px_event_t* event)
 {
     if (event->type != px_event_type::mouse_button)
         return button_control::handle_event(event);
+    if (get_opacity() <= 0)
+        return false;
     if (event->mouse_button.action == px_button_action_t::single_click && bar())
         bar()->drag_puck({ event->mouse_button.x, event->mouse_button.y });
     return true;

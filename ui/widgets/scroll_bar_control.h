@@ -27,8 +27,8 @@ private:
     scroll_bar_control* bar() const;
 };
 
-// Shows one axis of a scroll data source, and changes it when its track is clicked or its puck is dragged. While it is
-// invisible the pointer falls through its track.
+// Shows one axis of a scroll data source, and changes it when its track is clicked or its puck is dragged. Either lets
+// clicks fall through while it is invisible.
 class scroll_bar_control final : public themed_control, scroll_data_source::subscriber
 {
 public:

@@ -221,8 +221,9 @@ TEST_F(ScrollArea, OverlayBarsComeWithAScrollAndGo)
     area->set_overlay(true);
     root->update_layout();
     EXPECT_EQ(bar()->puck()->get_opacity(), 0);
-    shown->click({ 205, 150 });
-    EXPECT_EQ(heading().y, 0) << "a hidden track takes no click";
+    for (const double y : { 10, 150 })
+        EXPECT_FALSE(shown->click({ 205, y })) << "a hidden bar takes no click";
+    EXPECT_EQ(heading().y, 0);
 
     shown->move_mouse({ 50, 50 });
     send_scroll({ .pixel_dy = 7, .phase = px_scroll_phase::began });
