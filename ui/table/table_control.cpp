@@ -69,6 +69,21 @@ control_size table_control::calculate_size()
     return { .preferred = { widest_row_width, get_num_rows() * row_height } };
 }
 
+// A row's text has changed, or its font, which the theme may do at any time.
+void table_control::on_child_size_dirty(control* child)
+{
+    auto* const shown = static_cast<table_row*>(child);
+    const int row = row_for_control(shown);
+    if (row < 0)
+        return;
+    const point noted = shown->noted_size;
+    note_width(row, shown);
+    if (shown->noted_size.y != noted.y)
+        calculate_row_bounds();
+    else if (shown->noted_size.x != noted.x)
+        load_rows();
+}
+
 bool table_control::handle_event(const px_event_t* event)
 {
     if (event->type == px_event_type::mouse_button && event->mouse_button.button == px_button_t::left &&
@@ -219,15 +234,30 @@ void table_control::commit_drag()
     const double let_go_at = done.lifted->bounds().y1;
     const bool was_selected = is_selected(done.row);
 
-    if (to >= 0 && to != done.row && source().move_row(done.row, to, calculate_drag_parent_row(to)))
+    // In a tree a row takes along what lies below it, and so may end elsewhere.
+    int row = to;
+    moved_to = &row;
+    const bool moved = to >= 0 && to != done.row && source().move_row(done.row, to, drop_parent(done.row, to));
+    moved_to = nullptr;
+    if (moved)
     {
-        if (was_selected && to < get_num_rows())
-            selection.add(to);
+        if (was_selected && row < get_num_rows())
+            selection.add(row);
         show_selection(false);
-        if (table_row* moved = slots.find(to))
-            slide(moved, let_go_at, row_bounds(to).y1);
+        if (table_row* shown = slots.find(row))
+            slide(shown, let_go_at, row_bounds(row).y1);
     }
     shunt_controls_for_drag();
+}
+
+// A row cannot get below itself. Dropped behind its own children, it stays at its level.
+int table_control::drop_parent(int row, int drop_row)
+{
+    const int parent = calculate_drag_parent_row(drop_row);
+    for (int above = parent; above >= row; above = source().get_row_parent(above))
+        if (above == row)
+            return source().get_row_parent(row);
+    return parent;
 }
 
 void table_control::cancel_drag()
@@ -290,6 +320,8 @@ void table_control::rows_inserted(int first, int count, bool animate)
     if (count < 1)
         return;
     begin_update();
+    if (moved_to)
+        *std::exchange(moved_to, nullptr) = first;
     pending.animated |= animate;
     pending.size_dirty = true;
     pending.positions_dirty |= first < slots.end();
@@ -583,7 +615,8 @@ void table_control::calculate_row_widths()
 
 void table_control::note_width(int row, table_row* shown)
 {
-    const double width = shown->calculate_size().preferred.x;
+    shown->noted_size = shown->calculate_size().preferred;
+    const double width = shown->noted_size.x;
     if (width > widest_row_width)
     {
         widest_row_width = width;

@@ -97,6 +97,7 @@ public:
     bool is_content_light() override { return !dark_content; }
 
     control_size calculate_size() override;
+    void on_child_size_dirty(control* child) override;
     void on_layout() override;
     bool want_input_focus() override { return true; }
     bool handle_event(const px_event_t* event) override;
@@ -147,6 +148,7 @@ private:
     void shunt_controls_for_drag();
     void renew_dragged_row();
     row_drag put_down_dragged_row();
+    int drop_parent(int row, int drop_row);
 
     bool can_select(int row) const { return !handler || handler->can_select_row(row); }
     int find_selectable_row(int from, int step) const;
@@ -158,6 +160,7 @@ private:
     row_choreography choreography;
     int animation_row = -1;
     std::optional<row_drag> drag;
+    int* moved_to = nullptr; // while the source moves a dragged row: takes the number of the next new one
     int update_depth = 0;
     pending_work pending;
 

@@ -3,6 +3,7 @@
 #include "px/event.h"
 #include "px/render_context.h"
 #include "ui/control/meta_class.h"
+#include "ui/control/size_change.h"
 #include "ui/table/table_control.h"
 #include "ui/table/table_mouse.h"
 #include "ui/widgets/key_frame_animation.h"
@@ -47,6 +48,12 @@ control_size table_row::calculate_size()
 {
     const rect pad = padding();
     return { .preferred = content_size() + point{ pad.x1 + pad.x2, pad.y1 + pad.y2 } };
+}
+
+void table_row::on_child_size_dirty(control*)
+{
+    mark_layout_dirty();
+    report_size_change(this);
 }
 
 void table_row::on_layout()

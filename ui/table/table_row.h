@@ -29,8 +29,11 @@ public:
     void leave_at(double time);
     bool is_leaving() const { return leaving; }
 
+    // The preferred size that the list has taken note of.
+    point noted_size;
+
     control_size calculate_size() override;
-    void on_child_size_dirty(control*) override { mark_layout_dirty(); }
+    void on_child_size_dirty(control* child) override;
     void on_layout() override;
     void draw(px_render_context* context, rect area) override;
     bool handle_event(const px_event_t* event) override;

@@ -1,6 +1,7 @@
 #include "tests/support/control_window.h"
 #include "tests/support/random_input.h"
 #include "tests/ui/table/test_rows.h"
+#include "ui/control/size_change.h"
 #include "ui/table/tree_control.h"
 #include "ui/table/tree_row.h"
 #include "ui/widgets/key_frame_animation.h"
@@ -236,6 +237,21 @@ TEST_F(Table, DraggingARowMovesIt)
     }
 }
 
+// As when the theme changes the font, or a document its name.
+TEST_F(Table, FollowsTheSizeOfWhatItsRowsShow)
+{
+    show_rows(4);
+    auto* const first = static_cast<outline_source::item*>(table->get_row_control(0)->get_content());
+    for (const point size : { point{ 150, 18 }, { 150, 28 }, { 40, 28 } })
+    {
+        first->size = size;
+        report_size_change(first);
+        EXPECT_EQ(table->calculate_size().preferred, point({ std::max(size.x, 50.0) + 2, 4 * (size.y + 2) }));
+    }
+    root->update_layout();
+    EXPECT_EQ(table->get_row_control(3)->bounds().y1, 90);
+}
+
 TEST_F(Table, SurvivesAHandlerThatDeletesSourceOrList)
 {
     for (const char* moment : { "selected 1", "pressed 1", "released 1" })
@@ -325,6 +341,19 @@ TEST_F(Tree, ButtonsFollowTheirRowsAndToggleThem)
     EXPECT_EQ(indent(1), 1 + 10);
     button(0)->click(0);
     EXPECT_TRUE(tree->is_expanded(0));
+}
+
+TEST_F(Tree, AnOpenRowIsDraggedPastItsOwnChildren)
+{
+    show_tree("a .x b .y c");
+    tree->expand_row(0, false);
+    expect_rows_in_place();
+    shown->drag(at(0), at(2));
+    EXPECT_EQ(joined(source->rows), "b .y a .x c");
+    EXPECT_EQ(source->last_move, std::vector({ 0, 2, -1 }));
+    EXPECT_EQ(names_of(tree->source()), "b a c");
+    EXPECT_EQ(selection(), "[(1,2)]");
+    expect_all_settled();
 }
 
 TEST_F(Tree, StaysTrueToItsSourceWhateverHappensAtOnce)

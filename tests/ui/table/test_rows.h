@@ -6,6 +6,14 @@
 
 #include <sstream>
 
+inline std::string joined(const std::vector<std::string>& words)
+{
+    std::string text;
+    for (const std::string& word : words)
+        text += (text.empty() ? "" : " ") + word;
+    return text;
+}
+
 // Rows written as words, each with a dot in front for every level: "a .b ..c d". A row's control is a box of 50 by 18.
 class outline_source : public table_data_source
 {
@@ -13,8 +21,9 @@ public:
     struct item : control
     {
         explicit item(std::string name) : name(std::move(name)) {}
-        control_size calculate_size() override { return { .preferred = { 50, 18 } }; }
+        control_size calculate_size() override { return { .preferred = size }; }
         const std::string name;
+        point size = { 50, 18 };
     };
 
     explicit outline_source(const std::string& words = "") { insert(0, words); }
@@ -61,13 +70,16 @@ public:
             --parent;
         return parent;
     }
+    // The row takes along what lies below it.
     bool move_row(int from, int to, int parent) override
     {
         last_move = { from, to, parent };
-        const std::string moved = rows.at(from);
+        const int count = 1 + get_row_num_children(from);
+        const int first = from < to ? to + get_row_num_children(to) + 1 - count : to;
+        const std::string moved = joined({ rows.begin() + from, rows.begin() + from + count });
         report_begin_update();
-        erase(from, 1);
-        insert(to, moved);
+        erase(from, count);
+        insert(first, moved);
         report_end_update();
         return true;
     }
@@ -83,14 +95,6 @@ inline std::string name_of(const control* content)
     if (const auto* label = dynamic_cast<const label_control*>(content))
         return label->get_text();
     return dynamic_cast<const outline_source::item&>(*content).name;
-}
-
-inline std::string joined(const std::vector<std::string>& words)
-{
-    std::string text;
-    for (const std::string& word : words)
-        text += (text.empty() ? "" : " ") + word;
-    return text;
 }
 
 inline std::string names_of(table_data_source& source)
