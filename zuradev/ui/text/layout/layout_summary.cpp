@@ -27,9 +27,10 @@ void LayoutSummary::foundBuffer(const TokenBuffer& node)
 void LayoutSummary::foundToken(const Token& token, uint32_t offsetInToken)
 {
     // The pen's place holds when nothing of the token shows before the offset: inside a fold, behind the marker.
-    recorder.corner = { wrapper.state.x, wrapper.textTop() };
+    recorder.left = recorder.right = { wrapper.state.x, wrapper.textTop() };
     if (offsetInToken > 0)
         wrapper.processPartialToken(&token, token.text().substr(0, offsetInToken));
-    viewPoint = { recorder.corner.x, recorder.corner.y - fontLayout.linePaddingTop };
+    viewPoint = { recorder.right.x, recorder.right.y - fontLayout.linePaddingTop };
+    lastPiece = { recorder.left.x, viewPoint.y };
     wrapPoint = { wrapper.state.wrapIndent, viewPoint.y + fontLayout.lineAdvance() };
 }

@@ -18,17 +18,22 @@ public:
     void passToken(const Token& token) { wrapper.processToken(&token); }
     void foundToken(const Token& token, uint32_t offsetInToken);
 
-    // Both with the top of their row.
+    // All with the top of their row.
     point viewPoint; // behind what is visible before the offset
-    point wrapPoint; // where the offset would stand if the row broke there
+    point wrapPoint; // where the offset would stand if the row broke there, or a tab further in code
+    point lastPiece; // where the last word or character before the offset begins
 
 private:
-    // Keeps the top right corner of the last piece.
+    // Keeps the upper corners of the last piece.
     struct RecordingTextRenderer : NullTextRenderer
     {
-        void emit(point p, double xEnd, zevur::usubstring) { corner = { xEnd, p.y }; }
+        void emit(point p, double xEnd, zevur::usubstring)
+        {
+            left = p;
+            right = { xEnd, p.y };
+        }
 
-        point corner;
+        point left, right;
     };
 
     const FontLayoutInfo& fontLayout;

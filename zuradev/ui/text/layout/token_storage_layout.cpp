@@ -73,12 +73,18 @@ point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
     LayoutSummary summary(*this, id);
     const Location location = summarise(offset, summary);
     summary.foundToken(*location.token(), location.offset);
+    const point here = padding + summary.viewPoint;
+    const bool prefersNextRow =
+        mayChangeRow && std::abs(summary.wrapPoint.x - xpos) < std::abs(summary.viewPoint.x - xpos);
+    if (!prefersNextRow || location.token()->isNewline())
+        return here;
 
-    const point here = padding + summary.viewPoint, nextRow = padding + summary.wrapPoint;
-    const bool prefersNextRow = mayChangeRow && std::abs(nextRow.x - xpos) < std::abs(here.x - xpos);
-    if (prefersNextRow && !location.token()->isNewline() && pointToView(id, offset + 1).y != here.y)
-        return nextRow;
-    return here;
+    // Only the character itself tells whether it begins a row, and how far that is indented.
+    LayoutSummary behind(*this, id);
+    summarise(offset, behind);
+    behind.foundToken(*location.token(), location.offset + 1);
+    const point there = padding + behind.lastPiece;
+    return there.y != here.y ? there : here;
 }
 
 int64_t TokenStorage::viewToPoint(unsigned id, const point& p)

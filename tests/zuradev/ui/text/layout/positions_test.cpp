@@ -61,6 +61,15 @@ TEST_F(Positions, PointsToOffsets)
         EXPECT_EQ(layout->viewToPoint(c.at), c.expected) << c.at;
 }
 
+TEST_F(Positions, ACaretAtTheStartOfAWrappedRowStandsBeforeItsText)
+{
+    storage->syntax(cSyntax);
+    setText(L"  abcdefg hij");
+    SP<TextLayout> layout = layOut(info(125));
+    EXPECT_EQ(layout->pointToView(10, 0), (point{ 60, 10 })) << "code is indented by a tab more";
+    EXPECT_EQ(layout->pointToView(10), (point{ 100, 0 }));
+}
+
 TEST_F(Positions, PaddingLiesAboveThePoint)
 {
     LayoutInfo how = info();
