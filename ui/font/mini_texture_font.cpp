@@ -87,8 +87,10 @@ public:
         const mini_glyph& glyph = glyphs.find_or_make(c, [=, this] { return font.create_glyph_data(c, height); });
         if (glyph.pixels && position.x + glyph.width + 1 > target.clip.x1)
             stamp(glyph);
-        position.x += glyph.advance;
+        position.x += glyph.advance * spacing;
     }
+
+    void space_as_at(double scale) { spacing = scale * target.scale * font.line_height() / height; }
 
 private:
     // Each byte of coverage is shared between the two pixels that it lies on.
@@ -119,7 +121,8 @@ private:
     const color ink;
     const int height;
     code_point_map<mini_glyph>& glyphs;
-    point position; // in device pixels
+    point position;     // in device pixels
+    double spacing = 1; // multiplies every advance
 };
 
 mini_texture_font::mini_texture_font(px_font_t* font) : font(font), arena(arena_block_size) {}
@@ -131,11 +134,18 @@ void mini_texture_font::draw_string(px_render_context* context, double x, double
         line.draw(next_code_point(&cursor, utf8.end()));
 }
 
-void mini_texture_font::draw_code_points(px_render_context* context, point origin, color ink, std::wstring_view text)
+void mini_texture_font::draw_code_points(px_render_context* context, point origin, color ink, std::wstring_view text,
+                                         double scale)
 {
     pen line(*this, context, origin, ink);
+    line.space_as_at(scale);
     for (size_t i = 0; i < text.size() && line.before_clip_end(); i++)
         line.draw(char32_t(text[i]));
+}
+
+int mini_texture_font::line_height() const
+{
+    return std::max(1, int(px_font_line_height(font)));
 }
 
 mini_glyph mini_texture_font::create_glyph_data(char32_t c, int height)
@@ -144,8 +154,7 @@ mini_glyph mini_texture_font::create_glyph_data(char32_t c, int height)
         return {};
 
     const std::string text = glyph_text(c);
-    const vector2i full{ int(std::ceil(px_measure_string(font, text.c_str()))),
-                         std::max(1, int(px_font_line_height(font))) };
+    const vector2i full{ int(std::ceil(px_measure_string(font, text.c_str()))), line_height() };
     const float factor = float(height) / float(full.y);
     const int width = int(std::ceil(float(full.x) * factor));
     if (c == '\t' || c == '\n' || c == ' ' || width == 0)

@@ -176,6 +176,19 @@ TEST(MiniTextureFont, SqueezesALineIntoTwoPoints)
     }
 }
 
+TEST(MiniTextureFont, TakesTheRoomOfReducedText)
+{
+    owned<mini_texture_font> font;
+    const std::wstring text(40, L'█');
+    const double width = px_measure_string(font.px_font(), "█") * double(text.size());
+    for (const int scale : { 1, 2 })
+    {
+        const picture target(100, 2, scale);
+        font.draw_code_points(target.context, {}, opaque_white, text, 0.1);
+        EXPECT_NEAR(target.ink().x2, width / 10 * scale, 2) << scale;
+    }
+}
+
 TEST(MiniTextureFont, SharesCoverageBetweenTwoPixels)
 {
     owned<mini_texture_font> font;

@@ -23,7 +23,7 @@ void px_unicode_font::draw(point p, zevur::usubstring text, color ink, bool draw
     if (canvas->fingerprint)
         canvas->fingerprint->drawText(*this, p, text, ink, drawSpaces);
     else if (const double scale = canvas->scale; scale != 1)
-        miniFont.draw_code_points(canvas->context, { p.x * scale, p.y * scale }, ink, text.view());
+        miniFont.draw_code_points(canvas->context, { p.x * scale, p.y * scale }, ink, text.view(), scale);
     else
         textureFont.draw_code_points(canvas->context, p, ink, text.view(), drawSpaces);
 }
