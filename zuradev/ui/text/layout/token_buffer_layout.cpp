@@ -26,6 +26,14 @@ void walkOver(const TokenBuffer& node, TokenWordWrapper<HorizontalExtentsTrackin
     }
 }
 
+// The next node is not told of blocks that begin and end in this one. So it numbers its own from somewhere else, or an
+// edit here could give two neighbouring blocks one number.
+void scatterClosedBlocks(WrapState& end)
+{
+    for (size_t depth = end.indentLevel; depth < end.levelCounters.size(); ++depth)
+        end.levelCounters[depth] = uint16_t(end.levelCounters[depth] * 25173u + 13849u);
+}
+
 int32_t countDirty(const TokenBuffer* subtree)
 {
     return subtree ? subtree->layoutDirty + subtree->dirtyDescendants : 0;
@@ -96,6 +104,7 @@ void TokenBuffer::calculateLayout(unsigned id, int64_t offset)
 
     layout.own = { wrapper.y, extents.width, wrapper.wrapped, folded };
     layout.end = wrapper.state;
+    scatterClosedBlocks(layout.end);
     layout.stale = false;
 }
 

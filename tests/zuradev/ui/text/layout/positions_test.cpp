@@ -1,4 +1,5 @@
 #include "tests/zuradev/ui/text/layout/layout_test.h"
+#include "zuradev/ui/text/render/indent_guides.h"
 
 using testing::ElementsAre;
 
@@ -167,6 +168,20 @@ TEST_F(Positions, ALongRowIsReadOnlyWhereItIsSeen)
     EXPECT_THAT(gutter.lines,
                 ElementsAre(Recorder::Line{ 0, 10, 0, { 0, 6 } }, Recorder::Line{ 10, 20, 1, { 6, 300'007 } },
                             Recorder::Line{ 20, 30, 2, { 300'007, 300'011 } }));
+}
+
+TEST_F(Positions, NeighbouringBlocksDifferWhereverTheTextWasEdited)
+{
+    const std::wstring block = L"f\n\tx\n";
+    setText(repeated(block, 1000));
+    SP<TextLayout> layout = layOut(info());
+    const auto numberOf = [&](int64_t index) {
+        return indentationAt(*layout, index * std::ssize(block) + 3).counters[0];
+    };
+    numberOf(0);
+    storage->insertCharacters(0, block);
+    for (int64_t i = 0; i < 1000; ++i)
+        ASSERT_NE(numberOf(i), numberOf(i + 1)) << i;
 }
 
 TEST_F(Positions, VisitorsGiveTokensTheirStyles)
