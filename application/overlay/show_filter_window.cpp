@@ -42,6 +42,14 @@ public:
     filter_window_state* state;
 };
 
+// A new window stands in the middle of the main screen, which need not be the one where the user is at work.
+void place_over(px_window_t* parent, px_window_t* dialog)
+{
+    const point room = px_window_size(parent) - px_window_size(dialog);
+    const point offset = { std::max(0.0, std::floor(room.x / 2)), std::max(0.0, std::floor(room.y / 2)) };
+    px_set_window_position(dialog, px_window_position(parent) + offset, false);
+}
+
 } // namespace
 
 int show_filter_window(window* parent, settings_loader* loader, filter_window::handler* listener,
@@ -59,6 +67,7 @@ int show_filter_window(window* parent, settings_loader* loader, filter_window::h
         return -1;
     if (parent)
     {
+        place_over(parent->px_window(), dialog->px_window());
         dialog->get_input_automata()->set_binding_map(parent->get_input_automata()->get_binding_map());
         dialog->get_pointer_automata()->set_binding_map(parent->get_pointer_automata()->get_binding_map());
     }

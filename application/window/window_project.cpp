@@ -5,6 +5,7 @@
 #include "application/project/workspace_list.h"
 #include "application/window/group_area.h"
 #include "application/window/side_bar.h"
+#include "application/window/window_builds.h"
 #include "application/window/window_display.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_overlays.h"
@@ -227,6 +228,8 @@ void window_project::clear_window()
     owner.groups().end_update();
     owner.folders().close_folder_list();
     owner.get_side_bar().end_update();
+    if (owner.builds().is_choice_of_project())
+        owner.builds().set_build_system("");
     owner.set_layout(grid_layout());
 }
 

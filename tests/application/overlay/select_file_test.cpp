@@ -17,7 +17,12 @@ TEST_F(SelectFile, PreviewsOpensAndGoesBack)
     f.open("a");
     f.open("b");
 
+    px_window_t* const parent = f.editor->get_px_window();
+    px_set_window_position(parent, { 90, 80 }, false);
     f.choose("prompt_select_file", [&](window& dialog, filter_window& chooser) {
+        const point beside = px_window_size(parent) - px_window_size(dialog.px_window());
+        EXPECT_EQ(px_window_position(dialog.px_window()) - px_window_position(parent),
+                  (point{ std::max(0.0, beside.x / 2), std::max(0.0, beside.y / 2) }));
         EXPECT_THAT(rows_of(chooser), ElementsAre(f.files / "a", '[' + f.files / "b" + ']', f.files / "closed"));
         f.press(dialog, px_key_down);
         finish_reading(*f.editor);

@@ -1,4 +1,5 @@
 #include "application/window/window_builds.h"
+#include "application/window/window_project.h"
 #include "tests/support/desktop.h"
 #include "tests/support/editor_fixture.h"
 #include "tests/support/log_capture.h"
@@ -81,6 +82,13 @@ TEST_F(Builds, OfAProjectAreListedChosenAndRemembered)
     f.editor->read_session(session);
     EXPECT_EQ(f.editor->builds().chosen_build_system(), "Own");
     EXPECT_FALSE(f.editor->builds().save_all_on_build);
+
+    // A window without the project could not build with it.
+    const auto for_new_windows = make_sp<settings>();
+    w.update_session_settings(for_new_windows);
+    EXPECT_FALSE(for_new_windows->find("new_window_settings")->as_map().contains("build_system"));
+    w.project().close_workspace();
+    EXPECT_EQ(w.builds().chosen_build_system(), "");
 }
 
 } // namespace
