@@ -176,6 +176,8 @@ void window_impl::on_closed()
         handler->on_close(this);
     native = nullptr;
     std::erase(g_all_windows, this);
+    // Nobody tells a closed window of the next theme, and a caller may keep it for as long as a dialog is open.
+    look = nullptr;
 }
 
 void window_impl::on_focus_gained()
