@@ -71,7 +71,7 @@ void define_region()
 
 using set_handle = SP<RegionSet>;
 
-// The end of an action has the view painted, and outside of one nobody else would.
+// The end of an action has the view and the status bar painted, and outside of one nobody else would.
 template <class Change>
 void change_selection(const set_handle& set, Change change)
 {
@@ -81,6 +81,7 @@ void change_selection(const set_handle& set, Change change)
     {
         view.control->mark_changes_dirty();
         view.control->update_carets();
+        view.notifyStatusChanged();
     }
 }
 

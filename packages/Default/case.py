@@ -45,7 +45,7 @@ class SwapCaseCommand(ChangesCase, corvane_plugin.TextCommand):
 
 class TitleCaseCommand(ChangesCase, corvane_plugin.TextCommand):
     def convert(self, text):
-        """Not str.title, which makes "Don'T" and "2Nd"."""
+        """Not str.title, which makes "Don'T" and "2Nd". An accent may be a character of its own."""
         import re  # at the top of the file it would cost every start of the editor
 
-        return re.sub(r"[^\W_]+(?:['’][^\W_]+)*", lambda word: word[0].capitalize(), text)
+        return re.sub(r"[^\W_]+(?:['’\u0300-\u036f]+[^\W_]+)*", lambda word: word[0].capitalize(), text)

@@ -1,3 +1,4 @@
+#include "application/panel/status_bar.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_folders.h"
 #include "px/main_queue.h"
@@ -77,6 +78,16 @@ TEST_F(PluginHost, RunsTheLinesOfTheConsole)
     f.shown.type("view.window().id() + 41");
     f.shown.key("enter");
     EXPECT_THAT(f.printed(), HasSubstr("42\n"));
+}
+
+TEST_F(PluginHost, ShowsTheCaretThatAPluginHasMoved)
+{
+    plugin_fixture f;
+    f.open("a.txt", "one\ntwo");
+    status_bar& bar = f.editor->get_status_bar();
+    EXPECT_EQ(bar.get_texts()[0], "Line 1, Column 1");
+    f.console("view.sel().clear(), view.sel().add(5)");
+    EXPECT_EQ(bar.get_texts()[0], "Line 2, Column 2");
 }
 
 TEST_F(PluginHost, AsksCommandsAboutThemselves)

@@ -46,6 +46,7 @@ def test_case(window):
         ("«ÉA\nB»C", "lower_case", "«éa\nb»C"),
         ("a|B|c«D e»f", "swap_case", "A|b|C«d E»f"),
         ("«don't 'SAY' 2nd snake_case»", "title_case", "«Don't 'Say' 2nd Snake_Case»"),
+        ("«re\u0301sume\u0301s»", "title_case", "«Re\u0301sume\u0301s»"),
         ("|", "upper_case", "|"),
     ])
 
