@@ -11,15 +11,18 @@ class TransposeCommand(ChangesText, corvane_plugin.TextCommand):
     the end of a line, the last two. The caret stays between them, so a second run takes the first back."""
 
     def run(self, edit):
+        regions = list(self.view.sel())
         selection = []
-        untouched_from = 0  # two carets must not swap the same text
-        for region in self.view.sel():
+        untouched_from = 0  # two carets must not swap the same text, and what is selected stays
+        for region, following in zip(regions, regions[1:] + [Region(self.view.size())]):
             pair = self.pair_around(region.b) if region.empty() else None
-            if pair and pair[0].begin() >= untouched_from:
+            if pair and pair[0].begin() >= untouched_from and (following.empty() or pair[1].end() <= following.begin()):
                 left, right = pair
                 self.swap(edit, left, right)
                 region = Region(region.b + right.size() - left.size())
                 untouched_from = right.end()
+            elif not region.empty():
+                untouched_from = region.end()
             selection.append(region)
         select(self.view, selection)
 

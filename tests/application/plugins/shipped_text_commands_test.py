@@ -60,6 +60,7 @@ def test_transpose(window):
         ("one\n|two", "transpose", "one\n|two"),
         ("a|b|c de|f", "transpose", "b|a|c df|e"),
         ("«ab»", "transpose", "«ab»"),
+        ("a| «two» |b", "transpose", "a| «two» |b"),
     ])
 
 
