@@ -22,9 +22,10 @@ class ChangesCase(ChangesText):
         return targets
 
     def changes_in(self, region):
-        """Tabs stay where they are: inserted again, they might become spaces."""
+        """Tabs stay where they are, since inserted again they might become spaces. So do the ends of lines, or all
+        bookmarks in the region would move to its first line."""
         begin = region.begin()
-        for text in self.view.substr(region).split("\t"):
+        for text in self.view.substr(region).replace("\n", "\t").split("\t"):
             converted = self.convert(text)
             if converted != text:
                 yield Change(begin, begin + len(text), converted)

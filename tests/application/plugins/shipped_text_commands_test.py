@@ -51,6 +51,14 @@ def test_case(window):
     ])
 
 
+def test_a_change_of_case_leaves_bookmarks_on_their_lines(window):
+    view = fill(window.new_file(), "one\ntw|o\nthree")
+    view.run_command("toggle_bookmark")
+    view.run_command("select_all")
+    view.run_command("upper_case")
+    equal(view.rowcol(view.get_regions("bookmarks")[0].b)[0], 1)
+
+
 def test_transpose(window):
     expect_edits(window.new_file(), [
         ("ab|cd", "transpose", "ac|bd"),
