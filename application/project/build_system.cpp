@@ -102,6 +102,11 @@ void expand_command_for_exec(value* command, value_map* args, const variable_map
 
 } // namespace
 
+bool is_build_file(const std::string& reference)
+{
+    return reference.starts_with('/') || reference.starts_with(packages_prefix);
+}
+
 std::span<const value> project_build_systems(const value& project_data)
 {
     return elements_of(project_data, "build_systems");

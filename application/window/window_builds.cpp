@@ -1,6 +1,5 @@
 #include "application/window/window_builds.h"
 
-#include "application/project/build_system.h"
 #include "application/window/edit_window.h"
 #include "application/window/window_project.h"
 #include "application/window/window_variables.h"

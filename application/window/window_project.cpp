@@ -228,7 +228,7 @@ void window_project::clear_window()
     owner.groups().end_update();
     owner.folders().close_folder_list();
     owner.get_side_bar().end_update();
-    if (owner.builds().is_choice_of_project())
+    if (owner.builds().is_chosen_from_project())
         owner.builds().set_build_system("");
     owner.set_layout(grid_layout());
 }
