@@ -49,6 +49,8 @@ void dispatch(GdkEvent* event)
     const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
     gtk_main_do_event(event);
     g_current_event = outer;
+    if (event->type == GDK_KEY_PRESS && !work_hold::active())
+        guarded(g_window_hooks.show_typing);
     request_pre_sleep();
 }
 

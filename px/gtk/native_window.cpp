@@ -1,5 +1,6 @@
 #include "px/gtk/native_window.h"
 
+#include "base/clock.h"
 #include "px/gtk/application_state.h"
 #include "px/gtk/drop_target.h"
 #include "px/gtk/event_gate.h"
@@ -51,6 +52,19 @@ void pre_sleep_all()
 {
     for_each_open_window([](px_window_t* window) { window->handler->pre_sleep(); });
     for_each_open_window(flush_dirty_rects);
+}
+
+// A frame comes too late for somebody who types: GTK may hold it back for 16 ms. But keys that wait already, as behind
+// a slow one, go before painting.
+void show_typing()
+{
+    constexpr double pause_seconds = 0.004;
+    static uint64_t last_shown = 0;
+    if (timestamp_to_seconds(int64_t(timestamp_now() - last_shown)) < pause_seconds)
+        return;
+    for_each_open_window([](px_window_t* window) { window->handler->pre_sleep(); });
+    for_each_open_window(show_dirty_rects);
+    last_shown = timestamp_now();
 }
 
 void let_pointer_through(GtkWidget* toplevel)
@@ -237,7 +251,7 @@ px_window_t* px_create_window(px_window_event_handler* handler, px_window_t* par
 {
     if (!gdk_display_get_default())
         return nullptr;
-    g_window_hooks = { pre_paint_all, pre_sleep_all };
+    g_window_hooks = { pre_paint_all, pre_sleep_all, show_typing };
     install_event_gate();
 
     px_window_t* window = g_open_windows.emplace_back(std::make_shared<px_window_t>(handler, flags)).get();

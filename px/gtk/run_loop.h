@@ -6,8 +6,9 @@
 // What the windows do for the loop, each function for all of them. They fill it in before the first one is made.
 struct window_hooks
 {
-    void (*pre_paint)() = nullptr; // after every work item
-    void (*pre_sleep)() = nullptr; // before the next frame, when there has been work or an event
+    void (*pre_paint)() = nullptr;   // after every work item
+    void (*pre_sleep)() = nullptr;   // before the next frame, when there has been work or an event
+    void (*show_typing)() = nullptr; // after a key press
 };
 
 extern window_hooks g_window_hooks;

@@ -1,20 +1,19 @@
 #include "px/gtk/window_canvas.h"
 
-#include "base/clock.h"
 #include "px/detail/texture_loader.h"
 #include "px/gtk/pango_render_context.h"
 #include "px/gtk/run_loop.h"
+#include "px/paint_at_once.h"
 #include "px/pixels.h"
 
 #include <sys/mman.h>
 
+#include <utility>
+
 bool g_record_screen = false;
-uint64_t g_last_time_draw_finished = 0;
 
 namespace
 {
-
-constexpr double frame_seconds = 1.0 / 60;
 
 rect to_rect(recti r)
 {
@@ -40,25 +39,48 @@ void paint_area(px_window_t* window, px_pixel_buffer buffer, recti area, std::sp
     guarded([&] { window->handler->paint(&context, to_rect(area), rects.data(), int(rects.size())); });
 }
 
+// Those that are in view.
+std::vector<recti> take_dirty_areas(px_window_t* window)
+{
+    std::vector<recti> areas = std::exchange(window->dirty_rects, {});
+    if (window->closed)
+        return {};
+    for (recti& area : areas)
+        area = g_record_screen ? view_bounds(window) : reach_of(window, area);
+    std::erase_if(areas, [](recti area) { return area.empty(); });
+    return areas;
+}
+
 } // namespace
 
 void px_mark_rect_dirty(px_window_t* window, int x1, int y1, int x2, int y2)
 {
     window->dirty_rects.push_back({ x1, y1, x2, y2 });
-    if (timestamp_to_seconds(int64_t(timestamp_now() - g_last_time_draw_finished)) > frame_seconds)
-        flush_dirty_rects(window);
-    else
-        request_pre_sleep();
+    request_pre_sleep();
+}
+
+void px_paint_rect_at_once(px_window_t* window, int x1, int y1, int x2, int y2)
+{
+    const recti area = reach_of(window, { x1, y1, x2, y2 });
+    if (!window->closed && !area.empty() && !g_record_screen)
+        window->canvas->paint_at_once({ &area, 1 });
 }
 
 void flush_dirty_rects(px_window_t* window)
 {
-    if (window->closed)
+    for (const recti& area : take_dirty_areas(window))
+        window->canvas->invalidate(area);
+}
+
+void show_dirty_rects(px_window_t* window)
+{
+    std::vector<recti> areas;
+    for (const recti& area : take_dirty_areas(window))
+        add_paint_area(&areas, area);
+    if (areas.empty() || window->canvas->paint_at_once(areas))
         return;
-    for (const recti& dirty : window->dirty_rects)
-        if (const recti visible = g_record_screen ? view_bounds(window) : reach_of(window, dirty); !visible.empty())
-            window->canvas->invalidate(visible);
-    window->dirty_rects.clear();
+    for (const recti& area : areas)
+        window->canvas->invalidate(area);
 }
 
 int paint_scale(px_window_t* window)

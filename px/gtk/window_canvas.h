@@ -15,6 +15,8 @@ public:
 
     // Has the area painted with GTK's next frame.
     virtual void invalidate(recti area) = 0;
+    // Paints the areas, which do not wait for a frame, and shows them. False when the canvas can only do that in one.
+    virtual bool paint_at_once(std::span<const recti> /*areas*/) { return false; }
 };
 
 // Paints into a buffer that all such windows share, and copies the dirty rectangles to the screen.
@@ -22,9 +24,9 @@ std::unique_ptr<window_canvas> make_cairo_canvas(px_window_t* window);
 // Keeps the picture in a texture, and sends it only what has changed. Null when there is no OpenGL.
 std::unique_ptr<window_canvas> make_opengl_canvas(px_window_t* window);
 
-// When the last frame of a cairo canvas was finished. Until the next one is due, requests for repaints are collected.
-extern uint64_t g_last_time_draw_finished;
+// Hands the canvas what is dirty: for GTK's next frame, or for the user to see at once.
 void flush_dirty_rects(px_window_t* window);
+void show_dirty_rects(px_window_t* window);
 
 // For the canvases.
 

@@ -94,6 +94,7 @@ bool zuradev_text_control::type_character(uint32_t code_point)
         end_completion_for(typed);
         (view->overwrite ? overwriteAndDecodeCharacters : insertAndDecodeCharacters)(view, text);
     }
+    painter.show_typed_line();
     schedule_completion_for(typed);
     return true;
 }

@@ -1,6 +1,7 @@
 #include "zuradev/ui/control/text_painter.h"
 
 #include "px/main_queue.h"
+#include "px/paint_at_once.h"
 #include "px/render_context.h"
 #include "zuradev/ui/control/edge_shades.h"
 #include "zuradev/ui/control/text_control.h"
@@ -8,6 +9,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
 #include "zuradev/ui/text/render/fingerprint_canvas.h"
+#include "zuradev/ui/text/render/frame_contents.h"
 #include "zuradev/ui/text/render/px_canvas.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -122,9 +124,12 @@ text_painter::text_painter(zuradev_text_control& owner)
 
 void text_painter::draw(px_render_context* context, rect area)
 {
-    changes.painted(area);
+    // The comparison that follows knows nothing of a line that is shown early, and has it painted once more.
+    if (!showing_typed_line)
+        changes.painted(area);
 
     const text_frame frame(owner);
+    painted_scroll = frame.scroll;
     frame.draw_backgrounds(context, area);
     if (const TextBuffer& buffer = *owner.buffer(); buffer.isReading())
     {
@@ -141,6 +146,22 @@ void text_painter::mark_changes_dirty()
     changes.mark_changes_dirty();
     if (owner.buffer()->isReading() && owner.get_window())
         redraw_while_loading();
+}
+
+void text_painter::show_typed_line()
+{
+    const std::optional<int64_t> caret = loneCaret(owner.view->selectionSet());
+    px_window_t* window = owner.get_px_window();
+    if (!caret || !window || owner.buffer()->isReading() || owner.view->renderTranslation() != painted_scroll)
+        return;
+    const double top = owner.position_to_window(*caret).y;
+    const rect seen = owner.clipped_window_space_bounds();
+    const rect line = intersect({ seen.x1, top, seen.x2, top + owner.view->lineHeight() }, seen);
+    if (line.empty())
+        return;
+    showing_typed_line = true;
+    px_paint_rect_at_once(window, int(line.x1), int(line.y1), int(std::ceil(line.x2)), int(std::ceil(line.y2)));
+    showing_typed_line = false;
 }
 
 Fingerprint text_painter::take_fingerprint() const

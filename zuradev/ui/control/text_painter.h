@@ -14,6 +14,8 @@ public:
 
     void draw(px_render_context* context, rect area);
     void mark_changes_dirty();
+    // Shows the line of the caret before anything else of an edit: that is where the user looks.
+    void show_typed_line();
 
 private:
     Fingerprint take_fingerprint() const;
@@ -22,4 +24,6 @@ private:
     zuradev_text_control& owner;
     change_marker changes;
     bool redraw_pending = false;
+    bool showing_typed_line = false;
+    point painted_scroll; // of the last frame
 };
