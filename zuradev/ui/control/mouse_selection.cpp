@@ -26,6 +26,15 @@ int64_t clamp_command_mode_caret(const TextBuffer& buffer, int64_t position)
     return position - (position > 0 && buffer.character(position) == '\n' && buffer.character(position - 1) != '\n');
 }
 
+// At a soft wrap the caret stands in the row that was pointed at, which its xpos tells.
+SelectionRegion in_row_of(const TextBufferView& view, SelectionRegion region, double x)
+{
+    const point place = view.pointToView(region.b, x);
+    if (place.y != view.pointToView(region.b).y)
+        region.xpos = place.x;
+    return region;
+}
+
 class text_drag_handler final : public selection_drag
 {
 public:
@@ -48,7 +57,7 @@ public:
     void begin(unit_function pressed_unit)
     {
         initial = pressed_unit(control->view, anchor);
-        select({ extends() ? extended(initial, initial.a) : initial }, initial.a);
+        select_under(press.position, extends() ? extended(initial, initial.a) : initial, initial.a);
     }
 
 private:
@@ -58,7 +67,13 @@ private:
         const SelectionRegion reached = unit(control->view, position), both = initial.cover(reached);
         const SelectionRegion dragged =
             anchor < position ? SelectionRegion(both.begin(), both.end()) : SelectionRegion(both.end(), both.begin());
-        select({ extends() ? extended(reached, position) : dragged }, position);
+        select_under(in_window, extends() ? extended(reached, position) : dragged, position);
+    }
+
+    void select_under(point in_window, SelectionRegion region, int64_t position)
+    {
+        const double x = control->view->screenToView(in_window - control->text_origin()).x;
+        select({ in_row_of(*control->view, region, x) }, position);
     }
 
     bool extends() const { return press.extend && !base.empty(); }
@@ -83,7 +98,8 @@ std::vector<SelectionRegion> find_columns(const TextBufferView& view, point star
     for (int64_t row = 0; row < rows; row++)
     {
         const double y = start.y + double(row) * step;
-        regions.emplace_back(view.viewToPoint({ start.x, y }), view.viewToPoint({ end.x, y }));
+        const SelectionRegion region(view.viewToPoint({ start.x, y }), view.viewToPoint({ end.x, y }));
+        regions.push_back(in_row_of(view, region, end.x));
     }
     if (!std::ranges::all_of(regions, &SelectionRegion::empty))
         std::erase_if(regions, std::mem_fn(&SelectionRegion::empty));

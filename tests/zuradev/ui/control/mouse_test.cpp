@@ -75,6 +75,19 @@ TEST_F(Mouse, Selects)
     }
 }
 
+// The start of a wrapped row is also the end of the row above.
+TEST_F(Mouse, PlacesTheCaretInTheRowThatIsClicked)
+{
+    text_control_fixture f("aaaa bbbb cccc", "{'word_wrap': true, 'wrap_width': 7}");
+    const double height = f.view->lineHeight();
+    f.shown.click(f.point_of(0) + point{ 0, height });
+    const SelectionRegion caret = f.view->selectionSet().front();
+    EXPECT_EQ(caret.b, 5);
+    EXPECT_EQ(f.view->pointToView(caret.b, caret.xpos), f.view->pointToView(0) + point(0, height));
+    f.shown.key("down");
+    EXPECT_EQ(f.marked(), "aaaa bbbb |cccc");
+}
+
 TEST_F(Mouse, ADragIsOneStepAndEndsAtAKey)
 {
     text_control_fixture f("ab cd ef|");

@@ -21,11 +21,12 @@ double excess(double value, double low, double high)
     return value - std::clamp(value, low, high);
 }
 
-point unfoldAndLocate(const SP<TextBufferView>& view, int64_t pos)
+// At a soft wrap the xpos tells which of two rows the position is in.
+point unfoldAndLocate(const SP<TextBufferView>& view, int64_t pos, double xpos = SelectionRegion::noXpos)
 {
     pos = view->buffer()->storage().clamped(pos);
     view->unfold({ pos, pos });
-    return view->pointToView(pos);
+    return view->pointToView(pos, xpos);
 }
 
 void scrollBy(const SP<TextBufferView>& view, point distance)
@@ -37,36 +38,34 @@ void scrollBy(const SP<TextBufferView>& view, point distance)
 
 // The first of the carets that lie nearest to the bounds, or none when one is inside. Finding a caret's place is dear,
 // so the search spreads from the top of the bounds, and only as far as a nearer one could be.
-std::optional<int64_t> nearestCaretOutOfSight(const SP<TextBufferView>& view, const SelectionSet& set)
+std::optional<SelectionRegion> nearestCaretOutOfSight(const SP<TextBufferView>& view, const SelectionSet& set)
 {
     const interval2d bounds = visibleTextBounds(view);
-    const auto isAbove = [&](SelectionRegion region) { return view->pointToView(region.b).y < bounds.y0; };
+    const auto placeOf = [&](SelectionRegion region) { return view->pointToView(region.b, region.xpos); };
+    const auto isAbove = [&](SelectionRegion region) { return placeOf(region).y < bounds.y0; };
     const auto firstBelowTop = std::partition_point(set.begin(), set.end(), isAbove);
 
-    std::pair<double, int64_t> nearest(INFINITY, 0);
-    const auto mayGoOnFrom = [&](int64_t caret, point p) {
-        nearest = std::min(nearest, { distanceFrom(bounds, p), caret });
+    std::pair<double, SelectionRegion> nearest(INFINITY, {});
+    const auto mayGoOnFrom = [&](SelectionRegion region, point p) {
+        nearest = std::min(nearest, { distanceFrom(bounds, p), region });
         return std::abs(excess(p.y, bounds.y0, bounds.y1)) <= nearest.first;
     };
     for (auto region = firstBelowTop; region != set.end(); ++region)
     {
-        const point p = view->pointToView(region->b);
+        const point p = placeOf(*region);
         if (isInside(bounds, p))
             return std::nullopt;
-        if (!mayGoOnFrom(region->b, p))
+        if (!mayGoOnFrom(*region, p))
             break;
     }
     for (auto region = firstBelowTop; region-- != set.begin();)
-        if (!mayGoOnFrom(region->b, view->pointToView(region->b)))
+        if (!mayGoOnFrom(*region, placeOf(*region)))
             break;
     return nearest.second;
 }
 
-} // namespace
-
-void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool center)
+void showPlace(const SP<TextBufferView>& view, point p, bool center)
 {
-    const point p = unfoldAndLocate(view, pos);
     const interval2d bounds = visibleTextBounds(view);
     if (!isInside(bounds, p))
     {
@@ -78,6 +77,13 @@ void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool 
         scrollBy(view, { excess(p.x, bounds.x0, bounds.x1), std::floor(dy + further) });
     }
     view->selection()->checkForOutsideProtectedRegions();
+}
+
+} // namespace
+
+void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool center)
+{
+    showPlace(view, unfoldAndLocate(view, pos), center);
 }
 
 void translateViewToShowPointAtCenter(const SP<TextBufferView>& view, int64_t pos)
@@ -94,15 +100,15 @@ void translateViewToShowPointAtTop(const SP<TextBufferView>& view, int64_t pos)
 
 void translateViewToShowRegion(const SP<TextBufferView>& view, SelectionRegion region, bool center)
 {
-    translateViewToShowPoint(view, region.a, center);
     if (!region.empty())
-        translateViewToShowPoint(view, region.b, center);
+        translateViewToShowPoint(view, region.a, center);
+    showPlace(view, unfoldAndLocate(view, region.b, region.xpos), center);
 }
 
 void translateViewToShowSelectionSet(const SP<TextBufferView>& view, const SelectionSet& set, bool center)
 {
     if (const auto caret = set.empty() ? std::nullopt : nearestCaretOutOfSight(view, set))
-        translateViewToShowPoint(view, *caret, center);
+        showPlace(view, unfoldAndLocate(view, caret->b, caret->xpos), center);
 }
 
 void translateViewToShowSelection(const SP<TextBufferView>& view, bool center)

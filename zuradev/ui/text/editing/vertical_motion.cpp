@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/editing/vertical_motion.h"
 
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/point_iterator.h"
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/selection_operations.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -21,6 +22,21 @@ bool hasBlockCaret(const SP<TextBufferView>& view)
 double xposAt(const SP<TextBufferView>& view, int64_t pos, double remembered)
 {
     return remembered != noXpos ? remembered : view->pointToView(pos).x;
+}
+
+// The height is that of a text, below its row's padding. Half a line makes up for rounding.
+bool hasRow(const SP<TextBufferView>& view, double y)
+{
+    const double rowTop = y - std::max(view->style().geometry.linePaddingTop, 0.f);
+    return y >= 0 && rowTop < view->viewExtents().y - view->lineHeight() / 2;
+}
+
+// An offset at a soft wrap belongs to two rows, and the xpos may have the caret stand in the other one. From there the
+// next step would come to the same place again.
+int64_t keptInRow(const SP<TextBufferView>& view, int64_t pos, point aim)
+{
+    const double missed = aim.y - view->pointToView(pos, aim.x).y;
+    return std::abs(missed) < view->lineHeight() / 2 ? pos : step_point(view, pos, missed > 0);
 }
 
 LineStep byLines(const SP<TextBufferView>& view, int lines, bool moveToLimit)
@@ -133,7 +149,7 @@ int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int 
 
     const point from = view->pointToView(pos, xpos);
     const point to{ xpos != noXpos ? xpos : from.x, from.y + double(view->lineHeight()) * lines };
-    const int64_t target = to.y >= 0 ? view->viewToPoint(to) : pos;
+    const int64_t target = hasRow(view, to.y) ? keptInRow(view, view->viewToPoint(to), to) : pos;
     return moveToLimit && target == pos ? limit : target;
 }
 

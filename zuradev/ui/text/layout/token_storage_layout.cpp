@@ -74,9 +74,9 @@ point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
     const Location location = summarise(offset, summary);
     summary.foundToken(*location.token(), location.offset);
     const point here = padding + summary.viewPoint;
-    const bool prefersNextRow =
-        mayChangeRow && std::abs(summary.wrapPoint.x - xpos) < std::abs(summary.viewPoint.x - xpos);
-    if (!prefersNextRow || location.token()->isNewline())
+    const auto isNearer = [&](double x) { return std::abs(x - xpos) < std::abs(here.x - xpos); };
+    const double left = summary.wrapPoint.x, right = left + layouts[id].fontLayout.tabWidth;
+    if (!mayChangeRow || location.token()->isNewline() || !isNearer(std::clamp(xpos, left, right)))
         return here;
 
     // Only the character itself tells whether it begins a row, and how far that is indented.
@@ -84,7 +84,7 @@ point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
     summarise(offset, behind);
     behind.foundToken(*location.token(), location.offset + 1);
     const point there = padding + behind.lastPiece;
-    return there.y != here.y ? there : here;
+    return there.y != here.y && isNearer(there.x) ? there : here;
 }
 
 int64_t TokenStorage::viewToPoint(unsigned id, const point& p)

@@ -121,6 +121,24 @@ TEST_F(Motion, KnowsWrappedRows)
     EXPECT_EQ(f.view->pointToView(caret(f), 0).y, 10);
 }
 
+// An offset at a soft wrap is the end of one row and the start of the next. Rows of source code begin a tab further in.
+TEST_F(Motion, GoesThroughTheStartsOfWrappedRows)
+{
+    for (const char* syntax : { "Packages/Text/Plain text.tmLanguage", "Packages/C++/C.tmLanguage" })
+    {
+        view_fixture f("\tf(aa|, bb, cc, dd, ee, ff, gg, hh);\nx",
+                       std::string("{'word_wrap': true, 'syntax': '") + syntax + "'}");
+        f.resize(130, 30);
+        for (double row = 0; row <= f.view->pointToView(f.buffer->size()).y; row += 10)
+        {
+            const SelectionRegion at = f.view->selectionSet().front();
+            EXPECT_EQ(f.view->pointToView(at.b, at.xpos).y, row) << syntax;
+            EXPECT_LE(row + 10, f.view->translation().y + 30) << "the caret is out of sight";
+            run(f, { down });
+        }
+    }
+}
+
 TEST_F(Motion, GoesUpAndDown)
 {
     const Operation extendDown = with(shiftSelectionRegionsVertically, true, true, false);
@@ -138,8 +156,10 @@ TEST_F(Motion, GoesUpAndDown)
         { "abcd\na«bc»d\nabcd", { up }, "a|bcd\nabcd\nabcd" },
         { "«ab»cd\nabcd\nabcd", { blockCaret, extendDown, extendDown }, "«abcd\nabcd\nab»cd" },
         { "ab|c\nx\nabc\nabc", { addBelow, addBelow, addBelow }, "ab|c\nx|\nab|c\nab|c" },
-        { "ab\nc|d", { addBelow }, "ab\nc|d" },
     });
+    // Where text does not fill its row, too.
+    expectEdits({ { "ab\nc|d", { addBelow, down }, "ab\nc|d" }, { "a|b\ncd", { up }, "a|b\ncd" } },
+                "{'line_padding_top': 3}");
 
     view_fixture f("a|b\nc");
     EXPECT_FALSE(canShiftSelectionRegionsVertically(f.view, false, false));
