@@ -68,8 +68,10 @@ void tool_tips::exit_tool_tip_mode()
 // The tip is not closed, since whoever gives all windows a theme in turn still has it on their list.
 void tool_tips::theme_changed()
 {
-    if (tool_tip_window)
-        tool_tip_window->set_theme(owner.get_theme());
+    if (!tool_tip_window)
+        return;
+    tool_tip_window->set_theme(owner.get_theme());
+    fit_tool_tip_window();
 }
 
 void tool_tips::maybe_enter_tool_tip_mode()
@@ -104,20 +106,25 @@ void tool_tips::show_tool_tip_window()
     if (!owner.px_window())
         return;
 
-    point size = window_size_for({ tip->bounds().width(), tip->bounds().height() });
+    const point size = window_size_for({ tip->bounds().width(), tip->bounds().height() });
     tool_tip_window = window::create(&owner, size.x, size.y, "", tip_window_flags, tip, owner.get_theme());
     if (!tool_tip_window)
         return;
     tool_tip_window->set_handler(this);
+    fit_tool_tip_window();
+    px_show_window_without_focus(tool_tip_window->px_window());
+}
 
-    // Only now, with the theme applied, does the tip know its size.
-    size = window_size_for(tip->calculate_size().preferred);
+// Only with a theme applied does the tip know its size.
+void tool_tips::fit_tool_tip_window()
+{
+    control* tip = tool_tip_window->get_root_control();
     px_window_t* shown = tool_tip_window->px_window();
+    const point size = window_size_for(tip->calculate_size().preferred);
     px_set_window_size(shown, size.x, size.y);
     tip->set_bounds({ 0, 0, size.x, size.y });
-    const rect on_screen = to_parent_space(source->window_space_bounds(), px_window_position(owner.px_window()));
-    px_set_window_position(shown, place_tool_tip(on_screen, size, px_screen_geometry()), false);
-    px_show_window_without_focus(shown);
+    const rect source = to_parent_space(tool_tip_source->window_space_bounds(), px_window_position(owner.px_window()));
+    px_set_window_position(shown, place_tool_tip(source, size, px_screen_geometry()), false);
 }
 
 // At once, since the tip's control may be wanted for the next window.

@@ -21,6 +21,7 @@ private:
     void maybe_exit_tool_tip_mode();
     bool has_rested() const;
     void show_tool_tip_window();
+    void fit_tool_tip_window();
     void hide_tool_tip_window();
 
     bool can_close(window*) override { return true; }
