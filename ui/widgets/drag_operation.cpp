@@ -92,7 +92,8 @@ window* drag_operation::find_window(point screen) const
         if (*w == image_window || !(*w)->px_window())
             continue;
         const point size = px_window_size((*w)->px_window());
-        if (rect{ 0, 0, size.x, size.y }.contains(position_in(*w, screen)))
+        if (rect{ 0, 0, size.x, size.y }.contains(position_in(*w, screen)) &&
+            px_is_window_on_current_desktop_space((*w)->px_window()))
             return *w;
     }
     return nullptr;

@@ -45,7 +45,7 @@ public:
     point get_grab_offset() const { return grab_offset; }
     const drag_source* get_source() const { return source; }
 
-    // The last window to have had the focus among those that lie under a point of the screen, or null.
+    // The last window to have had the focus among those of this desktop that lie under a point of the screen, or null.
     window* find_window(point screen) const;
 
 private:

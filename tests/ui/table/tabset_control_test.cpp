@@ -211,6 +211,20 @@ TEST_F(Tabs, DraggingOneTakesItToAnotherWindowOrOutside)
     EXPECT_TRUE(run_until([] { return window::get_windows().size() == 2; }));
 }
 
+TEST_F(Tabs, AreNotDroppedIntoAWindowOfAnotherDesktop)
+{
+    strip from("a b", { 50, 100 }), to("x", { 50, 400 });
+    xdotool("getactivewindow set_desktop_for_window 1");
+    ASSERT_TRUE(run_until([&] { return !px_is_window_on_current_desktop_space(to.shown->px_window()); }));
+    const point over_there = to.origin() - from.origin() + tab(0) + nudge;
+    from.shown.press(tab(0));
+    from.shown.move_mouse(tab(0) + nudge);
+    from.shown.move_mouse(over_there);
+    from.shown.release(over_there);
+    EXPECT_EQ(joined(to.source->rows), "x");
+    EXPECT_EQ(from.take_heard(), "a at 0,300");
+}
+
 // Only the desktop shows that the picture's window takes neither the pointer nor the drag away.
 TEST_F(Tabs, TheRealMouseCarriesOneAcrossTheDesktop)
 {
