@@ -181,6 +181,8 @@ def _load_module(path):
     previous = sys.modules.get(name)
     if previous and path not in _plugins and getattr(previous, "__file__", None) == path:
         return previous  # a neighbour has imported it already
+    if path in _plugins:
+        _forget_folders(package)
 
     loader = SourceFileLoader(name, path)
     module = _new_module(ModuleSpec(name, loader, origin=path))
@@ -190,6 +192,7 @@ def _load_module(path):
         exec(loader.get_code(name), vars(module))
     except BaseException:
         _publish(package, leaf, previous)
+        _forget_folders(package)  # the fault may lie there
         raise
     return module
 
@@ -209,6 +212,14 @@ def _package(name, folder):
     if folder not in sys.modules[name].__path__:
         sys.modules[name].__path__ = [*sys.modules[name].__path__, folder]
     return sys.modules[name]
+
+
+def _forget_folders(package):
+    """No change to the files in them is reported, so a plugin that is loaded again imports them anew."""
+    prefix = package.__name__ + "."
+    for name, module in list(sys.modules.items()):
+        if name.startswith(prefix) and (hasattr(module, "__path__") or "." in name[len(prefix) :]):
+            del sys.modules[name]
 
 
 def _new_module(spec):

@@ -42,8 +42,11 @@ def test_a_plugin_imports_from_its_own_package(window):
     yield write_package_file("Other/lib/words.py", "word = 'other'")
     yield write_command("My.Tools/lib/words.py", "print('no plugin')", "word = 'mine'")
     equal(probe(view), "")
-    yield write_command("My.Tools/os.py", "print(word)", "from .lib.words import word")
-    equal(probe(view), "mine\n")
+    for source, outcome in ("", ""), ("word = 'mine'", "mine\n"), ("word = 'changed'", "changed\n"):
+        yield write_package_file("My.Tools/lib/words.py", source)
+        yield write_command("My.Tools/os.py", "print(word)", "from .lib.words import word")
+        assert source or "ImportError" in printed()
+        equal(probe(view), outcome)
 
 
 def test_a_command_may_reload_its_own_file(window):
