@@ -217,6 +217,7 @@ void edit_window::on_sheet_changed(sheet* shown)
     status_bar_->sheet_changed(shown);
     if (!display_->current_settings().show_open_files)
         folders_->follow_sheet(shown);
+    overlays_->on_sheet_changed();
 }
 
 void edit_window::on_sheet_row_selected(sheet* selected)

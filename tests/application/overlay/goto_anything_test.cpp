@@ -46,6 +46,13 @@ TEST_F(GotoAnything, PreviewsTabsWithoutCountingThemAsUsed)
     f.shown.click({ 400, 450 });
     ASSERT_TRUE(run_until([&] { return !f.overlay(); }));
     EXPECT_EQ(order_of_use(f), "cba");
+
+    // So does another way to a file, which takes the keys.
+    f.shown.key("ctrl+p");
+    f.shown.run("new_file");
+    ASSERT_TRUE(run_until([&] { return !f.overlay(); }));
+    EXPECT_EQ(f.tabs(), "c [untitled] b a");
+    EXPECT_TRUE(f.text_has_focus());
 }
 
 TEST_F(GotoAnything, GoesToPlacesInTheDocument)
