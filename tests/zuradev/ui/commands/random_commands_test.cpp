@@ -14,7 +14,8 @@ constexpr const char* text_pieces[] = {
     ")", "{",    "}",      "\"", "-", "$",  "if", "// ", "/*", "<a b=\"c\">", "</a>"
 };
 
-// The arguments that commands know, each with values that mean something.
+// The arguments that commands know, each with values that mean something. No sequence runs the recorded macro: one that
+// came to run itself, and pasted at every caret, would double the text up to the limit of its depth.
 const value_map known_arguments = parsed(R"({
     'by': ['characters', 'words', 'word_ends', 'word_boundaries', 'subwords', 'subword_ends', 'subword_boundaries',
            'stops', 'line_boundaries', 'lines', 'wholelines', 'pages', 'normal', 'columns'],
@@ -22,7 +23,7 @@ const value_map known_arguments = parsed(R"({
            'tag', 'indentation'],
     'characters': ['x', '\n', ' ', '\t', '}', 'a\n b', ''],
     'contents': ['${1:a} $1 ${2:b}$0', '($1)${1/(.)/\\u$1/g}', '${1:x ${2:y}}\n\t$SELECTION', '${1/(/x/}', '${'],
-    'commands': [[['left_delete'], ['undo'], ['repeat']], [['run_macro'], ['insert_best_completion', {'default': 'd'}]]],
+    'commands': [[['left_delete'], ['undo'], ['repeat']], [['select_lines', {}], ['insert_best_completion', {'default': 'd'}]]],
     'setting': ['tab_size', 'word_wrap', 'wrap_width', 'translate_tabs_to_spaces', 'word_separators', 'auto_indent'],
     'value': [0, 3, true, false, 'a-', null],
     'syntax': ['Packages/C++/C.tmLanguage', 'Packages/Text/Plain text.tmLanguage'],
