@@ -2,10 +2,13 @@
 
 #include "base/clock.h"
 #include "base/file.h"
+#include "base/hash.h"
+#include "base/path.h"
 
 #include <algorithm>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <vector>
@@ -13,6 +16,8 @@
 namespace
 {
 
+constexpr std::string_view temporary_prefix = "/.corvane-";
+constexpr std::string_view temporary_suffix = ".tmp";
 constexpr int max_name_attempts = 100;
 constexpr size_t copy_chunk_size = 256 * 1024;
 constexpr size_t max_attribute_size = 64 * 1024;
@@ -40,6 +45,18 @@ bool was_refused()
 std::string descriptor_path(const unique_fd& file)
 {
     return "/proc/self/fd/" + std::to_string(file.get());
+}
+
+bool lock_file(const unique_fd& file)
+{
+    return file && flock(file.get(), LOCK_EX | LOCK_NB) == 0;
+}
+
+// Takes away a temporary file whose writer was killed. Whoever still writes holds the lock.
+bool remove_abandoned(const char* path)
+{
+    const unique_fd file(open(path, O_WRONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC));
+    return lock_file(file) && delete_file(path);
 }
 
 // Devices, pipes and some file systems have nothing to sync, and say so.
@@ -180,20 +197,27 @@ bool file_writer::create_temporary_in(const std::string& folder)
     const mode_t mode = target ? 0600 : 0666;
     temporary_folder = folder;
     temporary = unique_fd(open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode));
-    if (temporary && access(descriptor_path(temporary).c_str(), F_OK) == 0)
-        return true;
+    const bool created =
+        (temporary && access(descriptor_path(temporary).c_str(), F_OK) == 0) || name_temporary([&](const char* path) {
+            temporary = unique_fd(open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+            return bool(temporary);
+        });
+    if (!created)
+        return false;
 
-    return name_temporary([&](const char* path) {
-        temporary = unique_fd(open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-        return bool(temporary);
-    });
+    claim = unique_fd(fcntl(temporary.get(), F_DUPFD_CLOEXEC, 0));
+    lock_file(claim);
+    return true;
 }
 
+// Each save of a target first tries the same name, so that what kills have left behind does not pile up.
 bool file_writer::name_temporary(const std::function<bool(const char* path)>& make_entry)
 {
+    const uint32_t digest = uint32_t(substring_hash()(leaf_name(target_path)));
+    std::string path =
+        temporary_folder + std::string(temporary_prefix) + std::to_string(digest) + std::string(temporary_suffix);
     for (int attempt = 0; attempt < max_name_attempts; ++attempt)
     {
-        const std::string path = temporary_folder + "/.corvane-" + std::to_string(timestamp_now()) + ".tmp";
         if (make_entry(path.c_str()))
         {
             temporary_path = path;
@@ -201,8 +225,16 @@ bool file_writer::name_temporary(const std::function<bool(const char* path)>& ma
         }
         if (errno != EEXIST)
             break;
+        if (attempt > 0 || !remove_abandoned(path.c_str()))
+            path = unique_path();
     }
     return false;
+}
+
+std::string file_writer::unique_path() const
+{
+    return temporary_folder + std::string(temporary_prefix) + std::to_string(timestamp_now()) +
+           std::string(temporary_suffix);
 }
 
 // A copy that is about to be written in place needs a name too: it is all that is whole if that is cut short.
@@ -228,6 +260,10 @@ bool file_writer::rename_into_place()
 
 bool file_writer::copy_into_place()
 {
+    // From here on the copy may become all that is whole, and no later save may take it away.
+    if (const std::string kept = unique_path(); rename_file(temporary_path.c_str(), kept.c_str()))
+        temporary_path = kept;
+
     uint64_t size = 0;
     const unique_fd source = open_regular_file(temporary_path.c_str(), &size);
     const bool regular = S_ISREG(target_status.st_mode);

@@ -13,7 +13,8 @@
 // folder that takes no new file, an owner that cannot be kept) the synced temporary file is copied into the target, and
 // is kept when that fails. A target that cannot be opened for writing is never replaced.
 //
-// Where the file system can, the temporary file has no name until it is complete, so that a kill leaves nothing behind.
+// Where the file system can, the temporary file has no name until it is complete, so that a kill leaves nothing behind,
+// or at the worst one complete file that the next save of the same target takes away.
 class file_writer
 {
 public:
@@ -37,6 +38,7 @@ private:
     bool create_temporary();
     bool create_temporary_in(const std::string& folder);
     bool name_temporary(const std::function<bool(const char* path)>& make_entry);
+    std::string unique_path() const;
     bool finish_temporary();
     bool rename_into_place();
     bool copy_into_place();
@@ -49,6 +51,7 @@ private:
     std::string temporary_folder;
     std::string temporary_path; // empty while it has no name
     unique_fd temporary;
+    unique_fd claim; // keeps the temporary file locked, also when it has been closed for the rename
     bool in_place = false;
     std::string failure_;
 };

@@ -37,14 +37,15 @@ struct stat status_of(const std::string& path)
     return status;
 }
 
-// Runs the function on a thread whose every system call of that number fails as on a broken disk.
-void with_failing_call(uint32_t number, const std::function<void()>& function)
+// Runs the function on a thread whose every system call of that number fails as on a broken disk, or ends the process.
+void with_failing_call(uint32_t number, const std::function<void()>& function,
+                       uint32_t outcome = SECCOMP_RET_ERRNO | EIO)
 {
     std::thread([&] {
         sock_filter rules[] = {
             BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
             BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, number, 0, 1),
-            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EIO),
+            BPF_STMT(BPF_RET | BPF_K, outcome),
             BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
         };
         const sock_fprog program = { std::size(rules), rules };
@@ -161,6 +162,20 @@ TEST_F(FileWriter, AKillBeforeTheCommitWouldLeaveNothingBehind)
 
     file_writer writer(file.c_str());
     writer.write("new", 3);
+    EXPECT_EQ(entry_count(), 1);
+}
+
+TEST_F(FileWriter, TakesAwayWhatAKillBeforeTheRenameHasLeft)
+{
+    const auto die_in_rename = [this] {
+        with_failing_call(
+            SYS_rename, [this] { save(file); }, SECCOMP_RET_KILL_PROCESS);
+    };
+    EXPECT_EXIT(die_in_rename(), testing::KilledBySignal(SIGSYS), "");
+    EXPECT_EQ(dir.read("file"), "the old contents");
+    EXPECT_EQ(entry_count(), 2);
+
+    ASSERT_TRUE(save(file));
     EXPECT_EQ(entry_count(), 1);
 }
 
