@@ -46,7 +46,8 @@ bool editor_client::send(const editor_request& request)
             return false;
         rest = rest.substr(size_t(sent));
     }
-    return true;
+    int32_t reply = 0;
+    return read_fully(connection.get(), &reply, sizeof reply) == sizeof reply && reply == request_taken;
 }
 
 bool editor_client::wait_for_closed_files(int count)

@@ -5,6 +5,9 @@
 
 #include <functional>
 
+// How often to begin anew when the editor has ended before it heard anything.
+constexpr int hand_over_attempts = 5;
+
 // Hands one request to the editor of a data directory. Every call blocks.
 class editor_client
 {
@@ -16,7 +19,8 @@ public:
     // Tries for ten seconds, for an editor that is just starting, or until give_up says so after a failed attempt.
     [[nodiscard]] bool connect_patiently(const std::function<bool()>& give_up = nullptr);
 
-    // Both answer false when the editor has ended the connection too early.
+    // Both answer false when the editor has ended the connection too early. After the first it has done nothing yet: an
+    // editor that is quitting may still let somebody in, whom it will not hear.
     [[nodiscard]] bool send(const editor_request& request);
     [[nodiscard]] bool wait_for_closed_files(int count);
 

@@ -15,6 +15,9 @@ struct editor_request
     bool operator==(const editor_request&) const = default;
 };
 
+// The editor's first reply, sent when it begins to obey. No sender that waits has this id.
+constexpr int32_t request_taken = 0;
+
 // The id, a byte of flags, the length of the blob as a signed 32-bit number, and the blob.
 std::string encode_request(const editor_request& request);
 

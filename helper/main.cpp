@@ -19,18 +19,20 @@ namespace
 // Returns when the editor has the command line or, with --wait, when it has closed the files.
 bool hand_over(const command_line& cl)
 {
-    editor_client editor(get_data_path());
-    if (!reach_editor(&editor, cl.background))
-        return false;
-
     string_buffer blob;
     serialise_command_line(&cl, &blob);
-    if (!editor.send({ cl.wait_for_close ? getpid() : 0, cl.background, blob.str() }))
+    const editor_request request = { cl.wait_for_close ? getpid() : 0, cl.background, blob.str() };
+
+    editor_client editor(get_data_path());
+    for (int left = hand_over_attempts; left > 0; --left)
     {
-        std::fprintf(stderr, "Unable to connect to %s\n", product_name);
-        return false;
+        if (!reach_editor(&editor, cl.background))
+            return false;
+        if (editor.send(request))
+            return !cl.wait_for_close || editor.wait_for_closed_files(int(cl.files.size()));
     }
-    return !cl.wait_for_close || editor.wait_for_closed_files(int(cl.files.size()));
+    std::fprintf(stderr, "Unable to connect to %s\n", product_name);
+    return false;
 }
 
 bool hand_over_and_come_back(const command_line& cl)

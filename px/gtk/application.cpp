@@ -155,13 +155,14 @@ bool px_check_already_running(size_t size, const char* data, int wait_count)
         return false;
 
     editor_client editor(get_data_path());
-    if (editor.connect_patiently(claim_data_directory) &&
-        editor.send({ wait_count > 0 ? getpid() : 0, g_background_start, std::string(data, size) }))
-    {
-        // An editor that has quit has closed its files too.
-        (void)editor.wait_for_closed_files(wait_count);
-        return true;
-    }
+    const editor_request request = { wait_count > 0 ? getpid() : 0, g_background_start, std::string(data, size) };
+    for (int left = hand_over_attempts; left > 0 && editor.connect_patiently(claim_data_directory); --left)
+        if (editor.send(request))
+        {
+            // An editor that has quit has closed its files too.
+            (void)editor.wait_for_closed_files(wait_count);
+            return true;
+        }
     if (g_owns_data_directory)
         return false;
 

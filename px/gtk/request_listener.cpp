@@ -20,10 +20,12 @@ public:
         : number(number), socket(std::move(fd)), handler(std::move(handler))
     {}
 
-    void reply()
+    void announce_closed_file() { reply(request_id.value_or(0)); }
+
+    void reply(int32_t number)
     {
         binary_output_stream message;
-        message << request_id.value_or(0);
+        message << number;
         unsent += message.bytes().view();
         send_replies();
     }
@@ -31,6 +33,8 @@ public:
 private:
     void receive();
     void close();
+    // A static one, since the sender may have gone by then.
+    static void obey(const request_listener::request_handler& handler, const editor_request& request, uintptr_t sender);
 
     void look_for_request()
     {
@@ -43,8 +47,7 @@ private:
 
         request_id = request.id;
         received = std::string();
-        px_set_timeout(
-            [handler = handler, request, number = number] { handler(request, reinterpret_cast<void*>(number)); }, 0);
+        px_set_timeout(std::bind_front(obey, handler, request, number), 0);
     }
 
     // The socket takes only a few hundred small messages that have not been read.
@@ -92,6 +95,13 @@ void connection::receive()
 void connection::close()
 {
     g_connections.erase(uintptr_t(number));
+}
+
+void connection::obey(const request_listener::request_handler& handler, const editor_request& request, uintptr_t sender)
+{
+    if (const auto found = g_connections.find(sender); found != g_connections.end())
+        found->second.reply(request_taken);
+    handler(request, reinterpret_cast<void*>(sender));
 }
 } // namespace
 
@@ -142,5 +152,5 @@ void request_listener::accept_connection()
 void post_file_closed(void* connection)
 {
     if (const auto found = g_connections.find(reinterpret_cast<uintptr_t>(connection)); found != g_connections.end())
-        found->second.reply();
+        found->second.announce_closed_file();
 }

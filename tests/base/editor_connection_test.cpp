@@ -112,14 +112,13 @@ TEST(EditorClient, CountsItsOwnRepliesAndNoticesAnEarlyEnd)
     const unique_fd listening = listen_as_editor(dir.path());
     editor_client client(dir.path());
     ASSERT_TRUE(client.connect());
-    ASSERT_TRUE(client.send({ 7 }));
-    {
-        const unique_fd editor = accept_own_user(listening.get());
-        char request[9];
-        const int32_t replies[] = { 7, 8, 7, 7 };
-        ASSERT_EQ(read_fully(editor.get(), request, sizeof request), 9);
-        ASSERT_TRUE(write_fully(editor.get(), replies, sizeof replies));
-    }
+    const int32_t replies[] = { request_taken, 7, 8, 7, 7 };
+    unique_fd editor = accept_own_user(listening.get());
+    ASSERT_TRUE(write_fully(editor.get(), replies, sizeof replies));
+    EXPECT_TRUE(client.send({ 7 }));
+    char request[9];
+    ASSERT_EQ(read_fully(editor.get(), request, sizeof request), 9);
+    editor.close();
     EXPECT_TRUE(client.wait_for_closed_files(2));
     EXPECT_FALSE(client.wait_for_closed_files(2));
     EXPECT_FALSE(client.send({}));

@@ -50,6 +50,7 @@ protected:
         command_line received;
         EXPECT_EQ(decode_request(message, &request), request_state::complete);
         EXPECT_TRUE(deserialise_command_line(request.blob.size(), request.blob.data(), &received));
+        EXPECT_TRUE(write_fully(connection.get(), &request_taken, sizeof request_taken));
         return received;
     }
 
@@ -95,6 +96,16 @@ TEST_F(Corv, StartsTheEditorOrSaysWhyNot)
     auto helper = start("corv --background /a");
     EXPECT_EQ(run_shell("cat " + shell_word(dir / "started")).output, "--background\n");
     listen();
+    EXPECT_EQ(receive().files, std::vector<std::string>{ "/a" });
+    EXPECT_EQ(helper.get(), shell_result{ 0 });
+}
+
+TEST_F(Corv, BeginsAnewWhenAnEditorThatQuitsHasNotHeardIt)
+{
+    listen();
+    auto helper = start("corv /a");
+    wait_until_readable(listener);
+    accept_own_user(listener.get()).close();
     EXPECT_EQ(receive().files, std::vector<std::string>{ "/a" });
     EXPECT_EQ(helper.get(), shell_result{ 0 });
 }
