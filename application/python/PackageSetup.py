@@ -87,17 +87,35 @@ def _files_of_copy(copy):
 
 
 def _replace_files(folder, old_files, new_files, backup):
-    for name in old_files | new_files:
-        path = os.path.join(folder, name)
-        contents = new_files.get(name)
-        if os.path.lexists(path):
-            if contents is not None and _holds(path, contents):
-                continue
-            _move(path, os.path.join(backup, name))
-        if contents is not None:
+    """All that is new is on the disk before anything old makes way, so a full disk leaves the package as it was."""
+    import shutil
+
+    changed = {
+        name: contents for name, contents in new_files.items() if not _holds(os.path.join(folder, name), contents)
+    }
+    prepared = backup + ".new"
+    try:
+        for name, contents in changed.items():
+            path = os.path.join(prepared, name)
             os.makedirs(os.path.dirname(path), exist_ok=True)
             with open(path, "wb") as file:
                 file.write(contents)
+        for name in old_files.keys() - new_files.keys() | changed.keys():
+            path = os.path.join(folder, name)
+            if os.path.lexists(path):
+                _move(path, os.path.join(backup, name))
+            if name in changed:
+                _move(os.path.join(prepared, name), path)
+    finally:
+        shutil.rmtree(prepared, ignore_errors=True)
+        _remove_if_empty(os.path.dirname(backup))
+
+
+def _remove_if_empty(folder):
+    try:
+        os.removedirs(folder)
+    except OSError:
+        pass
 
 
 def _holds(path, contents):

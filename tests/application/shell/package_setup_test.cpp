@@ -1,6 +1,7 @@
 #include "application/shell/package_setup.h"
 
 #include "application/plugins/python_runtime.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/shell.h"
 #include "tests/support/source_tree.h"
 #include "tests/support/temp_dir.h"
@@ -77,6 +78,21 @@ TEST_F(PackageSetup, AnUpgradeReplacesOnlyWhatTheArchiveBroughtAndKeepsThat)
     EXPECT_EQ(files_below("data/Packages"), "A/changed=2 A/mine=kept A/same=1");
     const std::string stamp = fs::directory_iterator(dir / "data/Backup")->path().filename();
     EXPECT_EQ(files_below("data/Backup/" + stamp), "A/changed=by hand A/sub/dropped=1");
+}
+
+TEST_F(PackageSetup, AFullDiskLeavesThePackageAsItWas)
+{
+    pack("shipped/A", "a 1 b 1");
+    ASSERT_TRUE(run()) << output;
+    pack("shipped/A", "a 2 b " + std::string(5000, '2'));
+    {
+        const full_disk full(1000);
+        EXPECT_FALSE(run());
+    }
+    EXPECT_THAT(output, HasSubstr("A.corvane-package: [Errno 27] File too large"));
+    EXPECT_EQ(files_below("data/Packages"), "A/a=1 A/b=1");
+    EXPECT_FALSE(fs::exists(dir / "data/Backup"));
+    EXPECT_TRUE(is_due());
 }
 
 TEST_F(PackageSetup, TheUsersArchiveWinsUntilItIsRemoved)
