@@ -5,6 +5,7 @@
 #include "application/sheet/file_source.h"
 #include "application/sheet/file_types.h"
 #include "application/sheet/sheet_controls.h"
+#include "base/log.h"
 #include "base/memory_arena.h"
 #include "base/path.h"
 #include "px/window.h"
@@ -48,6 +49,14 @@ std::string unusable_path_error(const char* verb, const_substring path)
 std::shared_ptr<px_window_t> hold_window(px_window_t* window)
 {
     return window ? px_window_lifetime(window).lock() : nullptr;
+}
+
+// The text by value: the buffer that it came from may save again during the dialog.
+bool show_save_failure(px_window_t* window, const std::string text)
+{
+    log_helper() << text;
+    px_show_error(window, text.c_str());
+    return false;
 }
 
 } // namespace
@@ -244,8 +253,7 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
 {
     if (is_unusable_path(path))
     {
-        px_show_error(window, unusable_path_error("save", path).c_str());
-        return false;
+        return show_save_failure(window, unusable_path_error("save", path));
     }
     TextBuffer& buffer = get_buffer();
     std::unique_ptr<FileBufferSource> previous = file_source(buffer) ? file_source(buffer)->duplicate() : nullptr;
@@ -262,8 +270,7 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     // Before the message, during which a session may be written.
     buffer.softAssociate(std::move(previous));
     announce_new_name(buffer);
-    px_show_error(window, std::string(buffer.saveError()).c_str());
-    return false;
+    return show_save_failure(window, buffer.saveError());
 }
 
 bool text_sheet::write_file(px_window_t* window)
@@ -274,9 +281,7 @@ bool text_sheet::write_file(px_window_t* window)
         return false;
     if (buffer->save())
         return true;
-    if (const std::string error = buffer->saveError(); !error.empty())
-        px_show_error(window, error.c_str());
-    return false;
+    return !buffer->saveError().empty() && show_save_failure(window, buffer->saveError());
 }
 
 void announce_new_name(TextBuffer& buffer)

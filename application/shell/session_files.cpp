@@ -2,6 +2,7 @@
 
 #include "application/project/damaged_file.h"
 #include "base/app_paths.h"
+#include "base/file.h"
 #include "base/log.h"
 #include "base/path.h"
 #include "px/application.h"
@@ -51,6 +52,12 @@ private:
     saved_session found;
 };
 
+bool log_failure(const std::string& path, const std::string& reason)
+{
+    log_helper() << "Unable to write session file: " << path << ": " << reason;
+    return false;
+}
+
 } // namespace
 
 std::string get_session_path()
@@ -82,9 +89,13 @@ bool write_session_file(const std::string& path, const value& session, std::stri
 {
     string_buffer text;
     write_pretty_value(session, &text);
-    if (write_file(path.c_str(), text.data(), text.size(), reason))
-        return true;
+    return write_file(path.c_str(), text.data(), text.size(), reason) || log_failure(path, *reason);
+}
 
-    log_helper() << "Unable to write session file: " << path;
-    return false;
+bool move_session_file(const std::string& from, const std::string& to, std::string* reason)
+{
+    if (rename_file(from.c_str(), to.c_str()))
+        return true;
+    *reason = system_error_text(errno);
+    return log_failure(to, *reason);
 }

@@ -25,5 +25,6 @@ struct saved_session
 // another name, where the next session does not overwrite it.
 void read_session_file(px_file_system* fs, const std::string& path, std::function<void(saved_session)> on_read);
 
-// A failure is logged and leaves the old file whole. The reason may be null.
+// Both log a failure, give its reason, and leave the old file whole.
 [[nodiscard]] bool write_session_file(const std::string& path, const value& session, std::string* reason);
+[[nodiscard]] bool move_session_file(const std::string& from, const std::string& to, std::string* reason);

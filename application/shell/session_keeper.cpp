@@ -6,6 +6,7 @@
 #include "base/path.h"
 #include "px/dialogs.h"
 #include "ui/settings/setting_or.h"
+#include "zuradev/core/notification_manager.h"
 
 namespace
 {
@@ -23,9 +24,7 @@ edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
                                                       : mode_without_contents(*preferences);
 }
 
-session_keeper::session_keeper(window_list* windows)
-    : auto_saves([this] { return write_auto_save(); }), windows(windows)
-{}
+session_keeper::session_keeper(window_list* windows) : auto_saves([this] { return auto_save(); }), windows(windows) {}
 
 bool session_keeper::can_quit()
 {
@@ -105,13 +104,18 @@ bool session_keeper::all_windows_agree(const std::function<bool(edit_window&)>& 
     }
 }
 
-bool session_keeper::write_auto_save()
+bool session_keeper::auto_save()
 {
     if (!may_use_session_files())
         return true;
-    const std::string prepared = get_auto_save_tmp_path();
-    return save_session_to(prepared, edit_window::open_files_and_contents, nullptr) &&
-           rename_file(prepared.c_str(), get_auto_save_path().c_str());
+
+    // The user types on, so a dialog would be in the way.
+    std::string reason;
+    const bool saved = write_auto_save(edit_window::open_files_and_contents, &reason);
+    if (!saved)
+        NotificationManager::instance()->statusMessage(
+            "Unable to write session file: " + display_path(get_auto_save_path()) + ": " + reason);
+    return saved;
 }
 
 bool session_keeper::save_session_for_hot_exit(std::string* reason)
@@ -122,20 +126,21 @@ bool session_keeper::save_session_for_hot_exit(std::string* reason)
 // No text depends on it, so a failure does not stop the quit.
 void session_keeper::save_session_for_exit(edit_window::session_data mode)
 {
-    if (may_use_session_files())
-        save_last_session(mode, nullptr);
+    if (std::string reason; may_use_session_files())
+        (void)save_last_session(mode, &reason);
 }
 
+// A start prefers the auto save. So the session takes its place first, or a kill between two steps would bring back
+// the older texts.
 bool session_keeper::save_last_session(edit_window::session_data mode, std::string* reason)
 {
     windows->update_session_settings();
-    if (!save_session_to(get_session_path(), mode, reason))
-        return false;
-    delete_file(get_auto_save_path().c_str());
-    return true;
+    return write_auto_save(mode, reason) && move_session_file(get_auto_save_path(), get_session_path(), reason);
 }
 
-bool session_keeper::save_session_to(const std::string& path, edit_window::session_data mode, std::string* reason)
+bool session_keeper::write_auto_save(edit_window::session_data mode, std::string* reason)
 {
-    return write_session_file(path, windows->write_session(mode), reason);
+    const std::string prepared = get_auto_save_tmp_path();
+    return write_session_file(prepared, windows->write_session(mode), reason) &&
+           move_session_file(prepared, get_auto_save_path(), reason);
 }

@@ -28,11 +28,11 @@ private:
     bool ask_about_texts();
     bool all_windows_agree(const std::function<bool(edit_window&)>& agrees);
 
-    bool write_auto_save();
+    bool auto_save();
     bool save_session_for_hot_exit(std::string* reason);
     void save_session_for_exit(edit_window::session_data mode);
     bool save_last_session(edit_window::session_data mode, std::string* reason);
-    bool save_session_to(const std::string& path, edit_window::session_data mode, std::string* reason);
+    bool write_auto_save(edit_window::session_data mode, std::string* reason);
 
     window_list* const windows;
     bool quitting = false;

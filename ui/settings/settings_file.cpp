@@ -90,10 +90,7 @@ void settings_file::write()
     else
         write_pretty_value(contents, &text);
     if (std::string reason; !write_file(path.c_str(), text.data(), text.size(), &reason))
-    {
-        log_helper() << "Unable to write settings file: " << path << ": " << reason;
-        return;
-    }
+        return reportError("Unable to write settings file: " + path + ": " + reason);
 
     drop_reads_under_way();
     stored = std::move(contents.as_map());
