@@ -10,67 +10,86 @@
 namespace
 {
 
-constexpr int buffer_idle_ms = 1000;
-constexpr int64_t large_frame = 1 << 18; // pixels
+// A picture is painted in bands of so many pixels, which stay in the processor's cache and leave little in memory.
+constexpr size_t band_size = 1 << 18;
 
-// Frames are painted one at a time, so all windows can share one buffer. The second is for an X server that cannot read
-// the first.
+// Frames are painted one at a time, so all windows can share one buffer. The second is for what the first cannot hold,
+// and for X servers that cannot read that.
 std::unique_ptr<shared_pixels> g_shared_pixels;
 pixel_memory g_pixel_buffer;
 size_t g_pixel_buffer_length = 0;
-uint64_t g_pixel_buffer_usage_count = 0; // large frames since it was last free
 
-void release_buffer_when_idle()
+uint32_t* take_pixels(size_t count)
 {
-    px_set_timeout(
-        [seen = g_pixel_buffer_usage_count] {
-            if (g_pixel_buffer_usage_count != seen)
-                return release_buffer_when_idle();
-            if (g_shared_pixels)
-                g_shared_pixels->discard();
-            g_pixel_buffer.reset();
-            g_pixel_buffer_length = g_pixel_buffer_usage_count = 0;
-        },
-        buffer_idle_ms);
-}
+    if (!g_shared_pixels)
+        g_shared_pixels = shared_pixels::allocate(2 * band_size);
+    if (g_shared_pixels && count <= band_size)
+        return g_shared_pixels->take(count);
 
-uint32_t* pixels_for_frame(size_t length)
-{
-    if (!g_shared_pixels || g_shared_pixels->size() < length)
+    if (g_pixel_buffer_length < count)
     {
-        g_shared_pixels.reset();
-        g_shared_pixels = shared_pixels::allocate(length);
-    }
-    if (g_shared_pixels)
-        return g_shared_pixels->prepare();
-
-    if (g_pixel_buffer_length < length)
-    {
-        g_pixel_buffer = allocate_pixels(length);
-        g_pixel_buffer_length = length;
+        g_pixel_buffer = allocate_pixels(count);
+        g_pixel_buffer_length = count;
     }
     return g_pixel_buffer.get();
 }
 
-// Small frames leave next to nothing in memory, and carets go on blinking for ever.
-void count_usage(std::span<const recti> dirty)
+// A denser screen than there are images for gets an enlargement.
+bool is_enlarged(px_window_t* window)
 {
-    int64_t painted = 0;
-    for (const recti& r : dirty)
-        painted += int64_t(r.width()) * r.height();
-    if (painted >= large_frame && ++g_pixel_buffer_usage_count == 1)
-        release_buffer_when_idle();
+    return gtk_widget_get_scale_factor(window->view) != paint_scale(window);
 }
 
-px_pixel_buffer paint_frame(px_window_t* window, std::span<const recti> dirty)
+// Rows of a window's view.
+struct band
 {
-    count_usage(dirty);
+    px_pixel_buffer pixels;
+    recti rows; // in points
+    std::vector<recti> dirty;
+};
+
+// The parts of the rectangles in the first rows that any of them reaches.
+band first_band(std::span<const recti> dirty, recti view, int height)
+{
+    band first;
+    first.rows = { view.x1, view.y2, view.x2, view.y2 };
+    for (const recti& r : dirty)
+        first.rows.y1 = std::min(first.rows.y1, r.y1);
+    const recti reach{ view.x1, first.rows.y1, view.x2, first.rows.y1 + height };
+    first.rows.y2 = first.rows.y1;
+    for (const recti& r : dirty)
+        if (intersects(r, reach))
+        {
+            first.dirty.push_back(intersect(r, reach));
+            first.rows.y2 = std::max(first.rows.y2, first.dirty.back().y2);
+        }
+    return first;
+}
+
+// Paints the rectangles, which lie within the view, and has each band shown.
+template <class Show>
+void paint_bands(px_window_t* window, std::vector<recti> dirty, Show show)
+{
     const int scale = paint_scale(window);
     const recti view = view_bounds(window);
-    const int width = view.width() * scale, height = view.height() * scale;
-    const px_pixel_buffer buffer{ pixels_for_frame(size_t(width) * height), width, height, width };
-    paint_window(window, buffer, dirty);
-    return buffer;
+    const int width = view.width() * scale;
+    // Enlarged, each pixel is blended with its neighbours, so all have to be there.
+    const int height = is_enlarged(window) ? view.height() : std::max(int(band_size) / (width * scale), 1);
+    while (!dirty.empty() && !window->closed)
+    {
+        band painted = first_band(dirty, view, height);
+        const int rows = painted.rows.height() * scale;
+        painted.pixels = { take_pixels(size_t(width) * rows), width, rows, width };
+        // The handler gets the whole view, and leaves alone all but what is dirty.
+        uint32_t* const origin = painted.pixels.pixels - ptrdiff_t(painted.rows.y1) * scale * width;
+        paint_window(window, { origin, width, view.height() * scale, width }, painted.dirty);
+        if (!window->closed)
+            show(painted);
+
+        for (recti& r : dirty)
+            r.y1 = std::max(r.y1, painted.rows.y2);
+        std::erase_if(dirty, [](recti r) { return r.empty(); });
+    }
 }
 
 // What the X server can copy shared pixels to, and where a window's view begins there.
@@ -98,38 +117,38 @@ std::optional<x_target> target_of(px_window_t* window)
 {
     GdkWindow *toplevel = gtk_widget_get_window(GTK_WIDGET(window->toplevel)),
               *view = gtk_widget_get_window(window->view);
-    const int scale = paint_scale(window);
-    if (!g_shared_pixels || !view || !gdk_window_is_viewable(view) ||
-        gdk_visual_get_depth(gdk_window_get_visual(toplevel)) != shared_pixels::depth ||
-        gtk_widget_get_scale_factor(window->view) != scale)
+    if (!g_shared_pixels || !view || !gdk_window_is_viewable(view) || is_enlarged(window) ||
+        gdk_visual_get_depth(gdk_window_get_visual(toplevel)) != shared_pixels::depth)
         return std::nullopt;
+    const int scale = paint_scale(window);
     int x = 0, y = 0;
     gdk_window_get_position(view, &x, &y);
     return x_target{ gdk_x11_window_get_xid(toplevel), { x * scale, y * scale } };
 }
 
-void send_frame(const x_target& target, int stride, int scale, std::span<const recti> dirty)
+void send_band(const band& painted, int scale, const x_target& target)
 {
-    for (const recti& r : dirty)
+    const vector2i size{ painted.pixels.width, painted.pixels.height };
+    for (const recti& r : painted.dirty)
     {
-        const recti pixels{ r.x1 * scale, r.y1 * scale, r.x2 * scale, r.y2 * scale };
-        g_shared_pixels->send(stride, pixels, target.drawable,
-                              { target.origin.x + pixels.x1, target.origin.y + pixels.y1 });
+        const int x = r.x1 * scale, y = (r.y1 - painted.rows.y1) * scale;
+        g_shared_pixels->send(painted.pixels.pixels, size, { x, y, x + r.width() * scale, y + r.height() * scale },
+                              target.drawable, { target.origin.x + x, target.origin.y + r.y1 * scale });
     }
 }
 
-void copy_frame(px_window_t* window, px_pixel_buffer buffer, cairo_t* screen)
+void copy_band(const band& painted, int scale, bool transparent, cairo_t* screen)
 {
     // Those who write pixels themselves leave any alpha behind, so an opaque window does not look at it.
     const cairo_surface_ptr picture =
-        surface_over(buffer, window->has(px_window_transparent) ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24);
-    const int scale = paint_scale(window);
+        surface_over(painted.pixels, transparent ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24);
     cairo_surface_set_device_scale(picture.get(), scale, scale);
     cairo_save(screen);
-    cairo_set_source_surface(screen, picture.get(), 0, 0);
+    cairo_set_source_surface(screen, picture.get(), 0, painted.rows.y1);
     cairo_pattern_set_extend(cairo_get_source(screen), CAIRO_EXTEND_PAD);
     cairo_set_operator(screen, CAIRO_OPERATOR_SOURCE);
-    cairo_paint(screen);
+    cairo_rectangle(screen, painted.rows.x1, painted.rows.y1, painted.rows.width(), painted.rows.height());
+    cairo_fill(screen);
     cairo_restore(screen);
 }
 
@@ -149,18 +168,15 @@ std::vector<recti> rects_to_paint(px_window_t* window, cairo_t* screen)
 
 void draw(px_window_t* window, cairo_t* screen)
 {
-    const std::vector<recti> dirty = rects_to_paint(window, screen);
-    if (dirty.empty())
-        return;
-    const px_pixel_buffer buffer = paint_frame(window, dirty);
     const int scale = paint_scale(window);
-    const std::optional<x_target> target = target_of(screen, scale);
-    if (!target)
-        return copy_frame(window, buffer, screen);
-
-    cairo_surface_t* surface = cairo_get_group_target(screen);
+    cairo_surface_t* const surface = cairo_get_group_target(screen);
     cairo_surface_flush(surface);
-    send_frame(*target, buffer.stride, scale, dirty);
+    paint_bands(window, rects_to_paint(window, screen), [&](const band& painted) {
+        if (const std::optional<x_target> target = target_of(screen, scale))
+            send_band(painted, scale, *target);
+        else
+            copy_band(painted, scale, window->has(px_window_transparent), screen);
+    });
     cairo_surface_mark_dirty(surface);
 }
 
@@ -185,10 +201,8 @@ public:
         const std::optional<x_target> target = target_of(window);
         if (!target)
             return false;
-        const px_pixel_buffer buffer = paint_frame(window, dirty);
-        if (window->closed)
-            return true;
-        send_frame(*target, buffer.stride, paint_scale(window), dirty);
+        paint_bands(window, { dirty.begin(), dirty.end() },
+                    [&](const band& painted) { send_band(painted, paint_scale(window), *target); });
         XFlush(gdk_x11_get_default_xdisplay());
         return true;
     }

@@ -2,7 +2,6 @@
 
 #include <gdk/gdkx.h>
 
-#include <sys/mman.h>
 #include <sys/shm.h>
 
 namespace
@@ -36,22 +35,22 @@ GC copying_context(Drawable target)
 
 } // namespace
 
-std::unique_ptr<shared_pixels> shared_pixels::allocate(size_t count)
+std::unique_ptr<shared_pixels> shared_pixels::allocate(size_t capacity)
 {
     static bool available = has_usual_pixels() && XShmQueryExtension(display());
     if (!available)
         return nullptr;
 
-    const int id = shmget(IPC_PRIVATE, count * sizeof(uint32_t), IPC_CREAT | 0600);
+    const int id = shmget(IPC_PRIVATE, capacity * sizeof(uint32_t), IPC_CREAT | 0600);
     void* const memory = id < 0 ? nullptr : shmat(id, nullptr, 0);
-    XShmSegmentInfo segment{ .shmid = id, .shmaddr = static_cast<char*>(memory), .readOnly = true };
     const bool mapped = memory && memory != reinterpret_cast<void*>(-1);
+    XShmSegmentInfo segment{ .shmid = id, .shmaddr = static_cast<char*>(memory), .readOnly = true };
     available = mapped && attach_to_server(&segment);
     // It lasts for as long as somebody is attached.
     if (id >= 0)
         shmctl(id, IPC_RMID, nullptr);
     if (available)
-        return std::unique_ptr<shared_pixels>(new shared_pixels(count, segment));
+        return std::unique_ptr<shared_pixels>(new shared_pixels(capacity, segment));
     if (mapped)
         shmdt(memory);
     return nullptr;
@@ -63,30 +62,30 @@ shared_pixels::~shared_pixels()
     shmdt(segment.shmaddr);
 }
 
-uint32_t* shared_pixels::prepare()
+uint32_t* shared_pixels::take(size_t count)
 {
-    // Mostly an event has come since, which tells how far the server has got.
-    if (last_sent > LastKnownRequestProcessed(display()))
-        XSync(display(), false);
-    return reinterpret_cast<uint32_t*>(segment.shmaddr);
+    if (taken + count > capacity)
+    {
+        taken = 0;
+        // Mostly an event has come since, which tells how far the server has got.
+        if (last_sent > LastKnownRequestProcessed(display()))
+            XSync(display(), false);
+    }
+    uint32_t* const room = reinterpret_cast<uint32_t*>(segment.shmaddr) + taken;
+    taken += count;
+    return room;
 }
 
-void shared_pixels::send(int stride, recti part, Drawable target, vector2i place)
+void shared_pixels::send(const uint32_t* picture, vector2i size, recti part, Drawable target, vector2i place)
 {
-    XImage picture{};
-    picture.width = stride;
-    picture.height = int(count / stride);
-    picture.format = ZPixmap;
-    picture.depth = depth;
-    picture.data = segment.shmaddr;
-    picture.obdata = reinterpret_cast<XPointer>(&segment);
+    XImage image{};
+    image.width = size.x;
+    image.height = size.y;
+    image.format = ZPixmap;
+    image.depth = depth;
+    image.data = reinterpret_cast<char*>(const_cast<uint32_t*>(picture));
+    image.obdata = reinterpret_cast<XPointer>(&segment);
     last_sent = NextRequest(display());
-    XShmPutImage(display(), target, copying_context(target), &picture, part.x1, part.y1, place.x, place.y,
+    XShmPutImage(display(), target, copying_context(target), &image, part.x1, part.y1, place.x, place.y,
                  unsigned(part.width()), unsigned(part.height()), false);
-}
-
-void shared_pixels::discard()
-{
-    (void)prepare();
-    madvise(segment.shmaddr, count * sizeof(uint32_t), MADV_REMOVE);
 }

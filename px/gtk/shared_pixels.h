@@ -8,29 +8,28 @@
 #include <cstdint>
 #include <memory>
 
-// The pixels of a picture, in memory that the X server reads by itself. So they get to a window in a single copy.
+// Memory for pixels that the X server reads by itself. So they get to a window in a single copy.
 class shared_pixels
 {
 public:
     static constexpr int depth = 24; // of the windows and pixmaps that pixels can be sent to
 
     // Null when the server cannot do that, as when it runs on another machine.
-    static std::unique_ptr<shared_pixels> allocate(size_t count);
+    static std::unique_ptr<shared_pixels> allocate(size_t capacity);
     shared_pixels(const shared_pixels&) = delete;
     ~shared_pixels();
 
-    size_t size() const { return count; }
-    // To be written to. Waits until the server has read all that it was sent.
-    uint32_t* prepare();
-    // Of a picture with rows of that length, sends a part to a place in a window or pixmap.
-    void send(int stride, recti part, Drawable target, vector2i place);
-    // Gives the memory back to the system until it is next written to. The pixels are lost.
-    void discard();
+    // Room for a picture, which is to be sent before more is taken. Once all has been taken it begins anew, and waits
+    // until the server has read what it was sent.
+    uint32_t* take(size_t count);
+    // From a picture of that size in such room, sends a part to a place in a window or pixmap.
+    void send(const uint32_t* picture, vector2i size, recti part, Drawable target, vector2i place);
 
 private:
-    shared_pixels(size_t count, XShmSegmentInfo segment) : count(count), segment(segment) {}
+    shared_pixels(size_t capacity, XShmSegmentInfo segment) : capacity(capacity), segment(segment) {}
 
-    const size_t count;
+    const size_t capacity;
     XShmSegmentInfo segment;
+    size_t taken = 0;
     unsigned long last_sent = 0; // the serial number of the request
 };

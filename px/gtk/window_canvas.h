@@ -19,7 +19,7 @@ public:
     virtual bool paint_at_once(std::span<const recti> /*areas*/) { return false; }
 };
 
-// Paints into a buffer that all such windows share, and copies the dirty rectangles to the screen.
+// Paints the dirty rectangles into a buffer that all such windows share, and copies them to the screen.
 std::unique_ptr<window_canvas> make_cairo_canvas(px_window_t* window);
 // Keeps the picture in a texture, and sends it only what has changed. Null when there is no OpenGL.
 std::unique_ptr<window_canvas> make_opengl_canvas(px_window_t* window);
@@ -39,6 +39,7 @@ recti view_bounds(px_window_t* window);
 // Uninitialised memory for the pixels of a whole view.
 using pixel_memory = c_ptr<uint32_t, std::free>;
 pixel_memory allocate_pixels(size_t count);
-// Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale.
+// Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale. Only
+// the rows that they touch need to be there.
 // What the buffer holds between them afterwards is not to be shown.
 void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty);
