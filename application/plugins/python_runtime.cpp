@@ -59,15 +59,26 @@ PyObject* make_log_module()
     return PyModule_Create(&definition);
 }
 
-void start_interpreter()
+void check(PyStatus status)
 {
-#ifdef __SANITIZE_ADDRESS__
-    // The sanitizer sees neither faults nor pointers inside Python's own pools.
+    if (PyStatus_Exception(status))
+        Py_ExitStatusException(status);
+}
+
+// To Python, the thread that calls this is the main one.
+void prepare_interpreter()
+{
     PyPreConfig early;
     PyPreConfig_InitIsolatedConfig(&early);
+#ifdef __SANITIZE_ADDRESS__
+    // The sanitizer sees neither faults nor pointers inside Python's own pools.
     early.allocator = PYMEM_ALLOCATOR_MALLOC;
-    Py_PreInitialize(&early);
 #endif
+    check(Py_PreInitialize(&early));
+}
+
+void start_interpreter()
+{
     PyConfig config;
     PyConfig_InitIsolatedConfig(&config);
     config.write_bytecode = 0;
@@ -76,9 +87,7 @@ void start_interpreter()
     if (!PyStatus_Exception(status))
         status = Py_InitializeFromConfig(&config);
     PyConfig_Clear(&config);
-    if (PyStatus_Exception(status))
-        Py_ExitStatusException(status);
-    init_process_locale();
+    check(status);
 }
 
 void append_to_module_path(const std::string& folder)
@@ -91,14 +100,25 @@ void append_to_module_path(const std::string& folder)
 
 } // namespace
 
-void python_init(const char*, const char* executable_dir)
+void python_init(const char*, const char* executable_dir, const std::function<void()>& meanwhile)
 {
     g_executable_dir = executable_dir;
     g_main_thread_id = std::this_thread::get_id();
     PyImport_AppendInittab("corvanelog", make_log_module);
-    start_interpreter();
-    append_to_module_path(g_executable_dir);
-    PyRun_SimpleString(redirect_output);
+    prepare_interpreter();
+    std::thread starting([] {
+        start_interpreter();
+        append_to_module_path(g_executable_dir);
+        PyRun_SimpleString(redirect_output);
+        PyEval_SaveThread();
+    });
+    if (meanwhile)
+        meanwhile();
+    starting.join();
+    init_process_locale();
+
+    // Never released, so that the main thread keeps one state for all its calls.
+    PyGILState_Ensure();
     g_main_thread_state = PyEval_SaveThread();
 }
 

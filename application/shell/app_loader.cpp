@@ -18,6 +18,7 @@
 #include "base/log.h"
 #include "px/clipboard.h"
 #include "px/dialogs.h"
+#include "px/system_services.h"
 #include "ui/model/notifications.h"
 #include "ui/settings/setting_or.h"
 #include "ui/settings/settings_loader.h"
@@ -55,9 +56,11 @@ double seconds_since_startup()
     return timestamp_to_seconds(int64_t(timestamp_now() - g_startup));
 }
 
+// The first question about the desktop's settings has GTK read its theme, which takes as long as Python.
 void start_python()
 {
-    python_init(get_executable_fname().c_str(), get_executable_path().c_str());
+    python_init(get_executable_fname().c_str(), get_executable_path().c_str(),
+                [] { (void)px_use_overlay_scroll_bars(); });
 }
 
 } // namespace

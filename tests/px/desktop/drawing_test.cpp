@@ -1,6 +1,7 @@
 #include "px/font.h"
 #include "px/gtk/native_window.h"
 #include "px/main_queue.h"
+#include "px/paint_at_once.h"
 #include "px/pixels.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
@@ -209,6 +210,17 @@ TEST_F(Drawing, RequestsRightAfterAFrameAreCollectedAndNotLost)
     px_mark_rect_dirty(window, 0, 0, 5, 5);
     ASSERT_TRUE(run_until([&] { return window.frames.size() == 2; }));
     EXPECT_THAT(window.frames[1], UnorderedElementsAre(rect{ 10, 10, 20, 20 }, rect{ 30, 30, 40, 40 }));
+}
+
+TEST_F(Drawing, WhatCannotWaitIsShownWithoutATurnOfTheLoop)
+{
+    recording_window window;
+    window.show();
+    wait_until_still(window);
+
+    window.on_paint = [](px_render_context& context) { context.draw_rect({ 10, 20, 30, 60 }, blue); };
+    px_paint_rect_at_once(window, 0, 30, 20, 90);
+    EXPECT_EQ(window.picture().ink_bounds(paper), (recti{ 10, 30, 20, 60 }));
 }
 
 TEST_F(Drawing, RecordingTheScreenMakesEveryRepaintWhole)
