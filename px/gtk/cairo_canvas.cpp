@@ -70,6 +70,8 @@ band first_band(std::span<const recti> dirty, recti view, int height)
 template <class Show>
 void paint_bands(px_window_t* window, std::vector<recti> dirty, Show show)
 {
+    if (dirty.empty())
+        return;
     const int scale = paint_scale(window);
     const recti view = view_bounds(window);
     const int width = view.width() * scale;
