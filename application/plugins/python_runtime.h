@@ -5,8 +5,8 @@
 #include <string>
 
 // Starts the interpreter, once, and leaves its lock free. The modules in the executable's folder can be imported, and
-// all that Python prints goes to the log. Built-in modules must have been added before. That takes a while, in which the
-// caller can do something else that has nothing to do with Python or the locale.
+// all that Python prints goes to the log. Built-in modules must have been added before. Meanwhile the caller can do
+// something that has nothing to do with Python or the locale.
 void python_init(const char* executable_file, const char* executable_dir, const std::function<void()>& meanwhile = {});
 
 // Takes the lock for good, so that no thread of a plugin runs on. The interpreter is never finalised.

@@ -143,9 +143,11 @@ TEST_F(Painting, AKeyRepaintsOnlyItsRow)
         return std::pair(text->take_height(), map->take_height());
     };
     const double few_rows = 3 * f.view->lineHeight();
+    const double few_and_the_typed_one = few_rows + f.view->lineHeight(); // which is shown early and then again
     using testing::_, testing::AllOf, testing::Gt, testing::Lt, testing::Pair;
     for (int i = 0; i < 3; i++)
-        EXPECT_THAT(heights_after([&] { f.shown.type("c"); }), Pair(AllOf(Gt(0), Lt(few_rows)), Lt(few_rows + 16)));
+        EXPECT_THAT(heights_after([&] { f.shown.type("c"); }),
+                    Pair(AllOf(Gt(0), Lt(few_and_the_typed_one)), Lt(few_rows + 16)));
     EXPECT_THAT(heights_after([&] { f.shown.key("left"); }), Pair(Lt(few_rows), 0));
     EXPECT_THAT(heights_after([&] { f.shown.run("insert {'characters': '/*'}"); }), Pair(Gt(2 * few_rows), _));
 }
