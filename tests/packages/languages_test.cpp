@@ -161,10 +161,12 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
 {
     const std::pair<const char*, std::string> cases[] = {
         { "a.js", "function f(a) { // {\n\tif (a)\n\t\tg('{');\n\tb = [\n\t\t1,\n\t];\n\tswitch (a) {\n\tcase 1:\n"
-                  "\t\tbreak;\n\t}\n}\n" },
+                  "\t\tbreak;\n\tcase 2: {\n\t\th();\n\t}\n\tdefault: {\n\t}\n\t}\n}\n" },
+        { "a.cpp", "extern \"C\" {\nint a;\n}\nnamespace b\n{\nclass C\n{\npublic slots:\n\tvoid d();\n};\n}\n" },
         { "a.json", "{\n\t\"a\": [\n\t\t\"[\",\n\t\t{}\n\t]\n}\n" },
         { "a.css", "@media print {\n\ta {\n\t\ttop: 0;\n\t}\n}\n" },
         { "a.xml", "<?xml version='1.0'?>\n<a>\n\t<b/>\n\t<c>d</c>\n\t<e f='g'>\n\t\th\n\t</e>\n</a>\n" },
+        { "a.html", "<html>\n<body>\n\t<br>\n</body>\n</html>\n" },
         { "a.html", "<div>\n\t<br>\n\t<p><b>a</b>\n\t\tb\n\t</p>\n\t<script>\n\t\tif (a) {\n\t\t\tb();\n\t\t}\n"
                     "\t</script>\n\t<style>\n\t\ta {}\n\t</style>\n</div>\n" },
         { "a.php", "<?php if ($a): ?>\n\t<br>\n<?php endif ?>\n<?php\nforeach ($a as $b) {\n\tif ($b):\n\t\tf();\n"
@@ -188,6 +190,8 @@ TEST_F(Languages, IndentationThatHasAMeaningStays)
         { "a.sh", "if a; then\n\tcat <<END\n b\nEND\n\tc\nfi\n" },
         { "a.php", "<?php\n$a = <<<END\n  b\n END;\n" },
         { "a.js", "a = `\n  b\n c`;\n" },
+        { "a.py", "if a:\n\tb = '''\n  c\n'''\n\td\n" },
+        { "a.c", "{\n\t/* a\n      b */\n\tc;\n#define D \\\n\t\te\n\tf;\n}\n" },
     };
     for (auto [file, text] : cases)
     {

@@ -11,6 +11,7 @@ namespace
 
 // How far back the bracket is looked for that a line closes.
 constexpr int bracketDistance = 1000;
+constexpr int blockDistance = 10'000;
 
 struct Line
 {
@@ -27,17 +28,29 @@ struct Line
     NameStack scope; // at its end
 };
 
+// Whether the line begins in the middle of a text that stands as it was written, such as a comment.
+bool beginsInLiteralText(const SP<TextBufferView>& view, const Line& line)
+{
+    TextBuffer& buffer = *view->buffer();
+    const int64_t start = line.region.a;
+    return start > 0 && buffer.indentRules().preserveIndent(buffer.syntaxNameStack(start - 1)) &&
+           buffer.indentRules().preserveIndent(buffer.syntaxNameStack(start));
+}
+
 // A line, with what its brackets say about where its statement began.
 struct Statement
 {
     Statement(const SP<TextBufferView>& view, const Line& last, unsigned kinds)
         : depth(view->buffer()->countBrackets(last.region, kinds, &unmatched)), first(last)
     {
-        if (depth >= 0)
-            return;
-        const SelectionRegion pair = view->buffer()->extractBrackets(unmatched + 1, kinds, bracketDistance);
-        if (!pair.empty())
-            first = Line(view, pair.begin());
+        if (depth < 0)
+        {
+            const SelectionRegion pair = view->buffer()->extractBrackets(unmatched + 1, kinds, bracketDistance);
+            if (!pair.empty())
+                first = Line(view, pair.begin());
+        }
+        while (depth == 0 && beginsInLiteralText(view, first))
+            first = Line(view, first.region.a - 1);
     }
 
     int64_t unmatched = 0;
@@ -50,7 +63,9 @@ std::optional<Line> lineAbove(const SP<TextBufferView>& view, int64_t lineStart)
     while (lineStart > 0)
     {
         Line line(view, lineStart - 1);
-        if (!line.isBlank() && !view->buffer()->indentRules().ignoredLine(line.text, line.scope))
+        AutoIndent& rules = view->buffer()->indentRules();
+        const bool isLiteralText = rules.preserveIndent(line.scope) && beginsInLiteralText(view, line);
+        if (!line.isBlank() && !isLiteralText && !rules.ignoredLine(line.text, line.scope))
             return line;
         lineStart = line.region.a;
     }
@@ -71,6 +86,25 @@ bool isOneLineBody(const SP<TextBufferView>& view, const Line& line, unsigned ki
            view->buffer()->countBrackets({ opener.region.a, above->region.b }, kinds, &unmatched) <= 0;
 }
 
+// Whether the line closes the block of a label, as in "case 1: { ... }". The label itself goes on after that.
+bool closesBlockOfLabel(const SP<TextBufferView>& view, const Line& line)
+{
+    constexpr unsigned kinds = Parentheses | SquareBrackets | Braces;
+    TextBuffer& buffer = *view->buffer();
+    int64_t closing = 0;
+    if (line.text[line.indentation().size()] != '}' || line.text.ends_with(',') ||
+        buffer.countBrackets(line.region, kinds, &closing) != -1)
+        return false;
+
+    const SelectionRegion block = buffer.extractBrackets(closing + 1, Braces, blockDistance);
+    if (block.empty())
+        return false;
+    const Line opener(view, block.begin());
+    const SelectionRegion label(opener.region.a, block.begin());
+    return buffer.countBrackets(label, kinds, &closing) == 0 &&
+           buffer.indentRules().increaseIndent(buffer.substr(label), opener.scope);
+}
+
 std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line)
 {
     const BufferOptions& options = view->buffer()->options;
@@ -80,7 +114,7 @@ std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previo
     const Statement statement(view, previous, kinds);
     const Line& base = statement.first;
 
-    const bool opensBlock = rules.increaseIndent(previous.text, previous.scope);
+    const bool opensBlock = rules.increaseIndent(previous.text, previous.scope) || closesBlockOfLabel(view, previous);
     const bool closesBlock = rules.decreaseIndent(line.text, line.scope);
     const bool continues = statement.depth > 0 || rules.increaseNextLineIndent(base.text, base.scope);
 
@@ -109,7 +143,7 @@ std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
 {
     TextBuffer& buffer = *view->buffer();
     const Line line(view, pos);
-    if (line.region.a == 0 || buffer.indentRules().preserveIndent(line.scope))
+    if (line.region.a == 0 || buffer.indentRules().preserveIndent(line.scope) || beginsInLiteralText(view, line))
         return line.indentation();
     if (!line.isBlank() && buffer.indentRules().ignoredLine(line.text, buffer.syntaxNameStack(line.region.a)))
         return line.indentation();
