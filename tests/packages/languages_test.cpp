@@ -161,8 +161,10 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
 {
     const std::pair<const char*, std::string> cases[] = {
         { "a.js", "function f(a) { // {\n\tif (a)\n\t\tg('{');\n\tb = [\n\t\t1,\n\t];\n\tswitch (a) {\n\tcase 1:\n"
-                  "\t\tbreak;\n\tcase 2: {\n\t\th();\n\t}\n\tdefault: {\n\t}\n\t}\n}\n" },
+                  "\t\tbreak;\n\tcase 3: i();\n\tcase 2: {\n\t\th();\n\t}\n\tdefault: {\n\t}\n\t}\n}\n" },
         { "a.cpp", "extern \"C\" {\nint a;\n}\nnamespace b\n{\nclass C\n{\npublic slots:\n\tvoid d();\n};\n}\n" },
+        { "a.c", "{\n\tfor (;;)\n\t\tif (a &&\n\t\t\tb)\n\t\t\tc(\"(\");\n\t\telse\n\t\t\td(); // (\n\te();\n"
+                 "\tfor (;;)\n\t\tif (f) {\n\t\t}\n\tg();\n}\n" },
         { "a.json", "{\n\t\"a\": [\n\t\t\"[\",\n\t\t{}\n\t]\n}\n" },
         { "a.css", "@media print {\n\ta {\n\t\ttop: 0;\n\t}\n}\n" },
         { "a.xml", "<?xml version='1.0'?>\n<a>\n\t<b/>\n\t<c>d</c>\n\t<e f='g'>\n\t\th\n\t</e>\n</a>\n" },

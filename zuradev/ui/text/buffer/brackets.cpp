@@ -93,7 +93,7 @@ SelectionRegion extractBrackets(TokenStorage& text, NameFilter& filter, int64_t 
     return opening.kind == closing.kind ? SelectionRegion(opening.position, closing.position + 1) : SelectionRegion();
 }
 
-int countBrackets(const TokenStorage& text, SelectionRegion region, unsigned mask, int64_t* where)
+int countBrackets(TokenStorage& text, SelectionRegion region, unsigned mask, int64_t* where, NameFilter* filter)
 {
     int depth = 0, lowestDepth = 0;
     int64_t lastOpening = 0, lowestClosing = 0;
@@ -101,6 +101,8 @@ int countBrackets(const TokenStorage& text, SelectionRegion region, unsigned mas
     for (auto character = text.iteratorAt(text.clamped(region.begin())); character.position() < end; ++character)
     {
         const int opens = bracketOf(*character, mask).opens;
+        if (opens == 0 || (filter && !filter->match(text.nameStack(character))))
+            continue;
         if (opens == Forward && depth == 0)
             lastOpening = character.position();
         depth += opens;

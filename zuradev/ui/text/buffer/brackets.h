@@ -10,5 +10,7 @@ class TokenStorage;
 // Only characters within that distance count, and only those whose scope passes the filter.
 SelectionRegion extractBrackets(TokenStorage& text, NameFilter& filter, int64_t position, unsigned mask, int distance);
 
-// Opening less closing brackets, in any scope. Unless that is 0, *where receives the bracket that accounts for it.
-int countBrackets(const TokenStorage& text, SelectionRegion region, unsigned mask, int64_t* where);
+// Opening less closing brackets, in any scope or in those that pass the filter. Unless that is 0, *where receives the
+// bracket that accounts for it.
+int countBrackets(TokenStorage& text, SelectionRegion region, unsigned mask, int64_t* where,
+                  NameFilter* filter = nullptr);
