@@ -363,7 +363,7 @@ bool px_press_brought_focus(px_window_t* window)
 
 void px_acquire_input_focus(px_window_t* window)
 {
-    if (!window || window->closed || !gtk_widget_get_visible(GTK_WIDGET(window->toplevel)))
+    if (!window || window->closed || background_requested() || !gtk_widget_get_visible(GTK_WIDGET(window->toplevel)))
         return;
     GtkWidget* grab = gtk_grab_get_current();
     if (!grab || gtk_widget_get_toplevel(grab) == GTK_WIDGET(window->toplevel))

@@ -1,4 +1,5 @@
 #include "tests/support/program_test.h"
+#include "tests/support/shell.h"
 
 #include <filesystem>
 
@@ -130,6 +131,12 @@ TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
     EXPECT_TRUE(waiting->is_running());
     xdotool("key ctrl+w");
     EXPECT_EQ(waiting->exit_status(), 0) << waiting->output();
+
+    // In the background a file opens in a window that stays out of the way.
+    xdotool("getactivewindow windowminimize");
+    EXPECT_EQ(launch("corv", "--background behind.txt")->exit_status(), 0);
+    EXPECT_TRUE(run_until([] { return run_shell("xdotool search --name behind.txt").exit_status == 0; }));
+    EXPECT_NE(run_shell("xdotool search --onlyvisible --name behind.txt").exit_status, 0);
 
     // A quit releases it too.
     const auto until_quit = launch("corv", "--wait message");
