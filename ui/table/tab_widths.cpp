@@ -8,9 +8,11 @@
 std::vector<int> calculate_tab_widths(const std::vector<tab_wish>& wishes, int min_width, int full_width, int budget)
 {
     const size_t count = wishes.size();
-    std::vector<int> widths(count, min_width), wanted(count);
     if (count == 0)
-        return widths;
+        return {};
+    // Beyond the end of the strip nobody could see or click a tab, not even the selected one.
+    const int fair_share = std::max(budget / int(count), 0);
+    std::vector<int> widths(count, std::min(min_width, fair_share)), wanted(count);
 
     for (const auto stage : { &tab_wish::trimmed, &tab_wish::preferred })
     {
