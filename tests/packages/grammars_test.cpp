@@ -120,7 +120,7 @@ TEST_F(ShippedGrammar, Cpp)
         "«string.quoted.double.raw.c++|«punctuation.definition.string.begin.c|R\"a*(»\\n)\" )a\"\n"
         "«punctuation.definition.string.end.c|)a*\"»» «storage.type.c|int»\n",
 
-        "«storage.type.c++|namespace» «entity.name.namespace.c++|a::b» {«meta.declarations-begin.c++|\n»"
+        "«storage.type.c++|namespace» «entity.name.namespace.c++|a::b» {\n"
         "«meta.template.c++|«storage.type.c++|template» <«storage.type.c++|class» T = V<W>>»\n"
         "«meta.class.c++|«storage.type.c++|class» «entity.name.type.c++|Box» «storage.modifier.c++|final» : "
         "«storage.modifier.c++|public» «entity.other.inherited-class.c++|Base»<T> «meta.block.c++|{\n"

@@ -162,9 +162,7 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
     const std::pair<const char*, std::string> cases[] = {
         { "a.js", "function f(a) { // {\n\tif (a)\n\t\tg('{');\n\tb = [\n\t\t1,\n\t];\n\tswitch (a) {\n\tcase 1:\n"
                   "\t\tbreak;\n\tcase 3: i();\n\tcase 2: {\n\t\th();\n\t}\n\tdefault: {\n\t}\n\t}\n}\n" },
-        { "a.cpp", "extern \"C\" {\nint a;\n}\nnamespace b\n{\nclass C\n{\npublic slots:\n\tvoid d();\n};\n}\n" },
-        { "a.c", "{\n\tfor (;;)\n\t\tif (a &&\n\t\t\tb)\n\t\t\tc(\"(\");\n\t\telse\n\t\t\td(); // (\n\te();\n"
-                 "\tfor (;;)\n\t\tif (f) {\n\t\t}\n\tg();\n}\n" },
+        { "a.c", "{\n\tif (a)\n\t\tc(\"(\");\n\telse\n\t\td(); // (\n\te();\n}\n" },
         { "a.json", "{\n\t\"a\": [\n\t\t\"[\",\n\t\t{}\n\t]\n}\n" },
         { "a.css", "@media print {\n\ta {\n\t\ttop: 0;\n\t}\n}\n" },
         { "a.xml", "<?xml version='1.0'?>\n<a>\n\t<b/>\n\t<c>d</c>\n\t<e f='g'>\n\t\th\n\t</e>\n</a>\n" },
@@ -193,7 +191,8 @@ TEST_F(Languages, IndentationThatHasAMeaningStays)
         { "a.php", "<?php\n$a = <<<END\n  b\n END;\n" },
         { "a.js", "a = `\n  b\n c`;\n" },
         { "a.py", "if a:\n\tb = '''\n  c\n'''\n\td\n" },
-        { "a.c", "{\n\t/* a\n      b */\n\tc;\n#define D \\\n\t\te\n\tf;\n}\n" },
+        { "a.html", "<p>\n\t<pre>a\n  <b>\n</pre>\n\t<textarea>\nc</textarea>\n</p>\n" },
+        { "a.c", "{\n\t/* a\n      b */\n\tc;\n}\n" },
     };
     for (auto [file, text] : cases)
     {

@@ -208,6 +208,7 @@ public:
     // Brackets in comments and strings are not matched.
     SelectionRegion extractBrackets(int64_t position, unsigned mask, int distance);
     int countBrackets(SelectionRegion region, unsigned mask, int64_t* where) const;
+    int countBracketsInCode(SelectionRegion region, unsigned mask, int64_t* where);
     bool findTag(int64_t position, bool forward, tag_data* tag) const;
     bool extractTag(int64_t position, int64_t limit, tag_data* open, tag_data* close, bool ignoreTagAtPosition) const;
 

@@ -59,6 +59,11 @@ int TextBuffer::countBrackets(SelectionRegion region, unsigned mask, int64_t* wh
     return ::countBrackets(*storage_, region, mask, where);
 }
 
+int TextBuffer::countBracketsInCode(SelectionRegion region, unsigned mask, int64_t* where)
+{
+    return ::countBrackets(*storage_, region, mask, where, &scopeRules().bracketFilter);
+}
+
 bool TextBuffer::findTag(int64_t position, bool forward, tag_data* tag) const
 {
     return scanTag(*storage_, position, forward, size(), tag);

@@ -36,6 +36,7 @@ TEST_F(Indentation, FollowsTheRulesWhileTyping)
             { "\tf(a,\n\t\t\tb);|", { enter }, "\tf(a,\n\t\t\tb);\n\t|" },
             { "\ta;\n#endif|", { enter }, "\ta;\n#endif\n\t|" },
             { "\t|\ta;", { enter }, "\t\n\t|\ta;" },
+            { "  {\n      a;|", { enter, type(L"}") }, "  {\n      a;\n  }|" },
             // What the user has chosen stays.
             { "{|", { enter, type(L" "), type(L"}") }, "{\n\t }|" },
             { "\t\ta;|", { enter, with(leftDeleteCharacters, true), type(L"b") }, "\t\ta;\n\tb|" },
