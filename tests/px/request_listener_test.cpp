@@ -84,9 +84,9 @@ TEST_F(RequestListener, ALateReplyReachesNobodyElse)
     post_file_closed(connections[0]);
     post_file_closed(connections[1]);
 
-    int32_t replies[2] = {};
-    EXPECT_EQ(recv(second.get(), replies, sizeof replies, MSG_DONTWAIT), 4);
-    EXPECT_EQ(replies[0], 2);
+    int32_t replies[3] = {};
+    EXPECT_EQ(recv(second.get(), replies, sizeof replies, MSG_DONTWAIT), 8);
+    EXPECT_THAT(replies, ElementsAre(request_taken, 2, 0));
 }
 
 TEST_F(RequestListener, BadSendersDisturbNobody)
