@@ -110,7 +110,7 @@ public:
     void spellChecker(SP<SpellChecker> newChecker);
     const SP<SpellChecker>& spellChecker() const { return checker; }
     std::function<void()> spellingChecked;
-    // After a word has been ignored.
+    // After a word has been ignored. It calls spellingChecked too if that has taken marks away.
     void updateWordSpelling();
     uint32_t countMisspelledWords() const { return buffers.root()->totalMisspellings(); }
     // In text order, and without the punctuation at their ends, which may leave nothing.
@@ -172,7 +172,7 @@ private:
 
     NameStack scopeAt(Location location);
     void finishSpellingPass();
-    void acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted);
+    bool acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted);
 
     LexerDiscontinuities discontinuities;
     int editDepth = 0;

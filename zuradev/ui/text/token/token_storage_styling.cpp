@@ -31,7 +31,10 @@ void TokenStorage::spellChecker(SP<SpellChecker> newChecker)
     spellingPass.reset();
     checker = std::move(newChecker);
     if (!checker)
-        return acceptWords([](zevur::usubstring) { return true; });
+    {
+        acceptWords([](zevur::usubstring) { return true; });
+        return;
+    }
 
     spellingPass = std::make_unique<SpellingPass>(tokenTable_, *checker, spellingFilter, [this] {
         finishSpellingPass();
@@ -44,7 +47,8 @@ void TokenStorage::spellChecker(SP<SpellChecker> newChecker)
 
 void TokenStorage::updateWordSpelling()
 {
-    acceptWords([&](zevur::usubstring word) { return checker->isIgnored(word); });
+    if (acceptWords([&](zevur::usubstring word) { return checker->isIgnored(word); }) && spellingChecked)
+        spellingChecked();
 }
 
 void TokenStorage::findMisspelledWords(SelectionSet& out) const
@@ -91,8 +95,8 @@ void TokenStorage::finishSpellingPass()
         node->recalculateMisspellings();
 }
 
-// Asks only about the words that are marked.
-void TokenStorage::acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted)
+// Asks only about the words that are marked. Answers whether it has accepted any.
+bool TokenStorage::acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted)
 {
     bool changed = false;
     tokenTable_.forEach([&](Token& token) {
@@ -102,4 +106,5 @@ void TokenStorage::acceptWords(const std::function<bool(zevur::usubstring)>& isA
     for (TokenBuffer* node = buffers.first(); changed && node; node = node->next)
         if (node->misspellings > 0)
             node->recalculateMisspellings();
+    return changed;
 }

@@ -106,8 +106,14 @@ TEST_F(Misspellings, FollowTheCheckerAndTheDictionary)
     EXPECT_EQ(storage.countMisspelledWords(), 3u);
     EXPECT_THAT(misspelled(), ElementsAre(L"aaa", L"bbb", L"aaa"));
 
-    DictionaryManager::instance()->ignoreWord(L"aaa");
-    storage.updateWordSpelling();
+    int calls = 0;
+    storage.spellingChecked = [&] { ++calls; };
+    for (const wchar_t* word : { L"elsewhere", L"aaa" })
+    {
+        DictionaryManager::instance()->ignoreWord(word);
+        storage.updateWordSpelling();
+    }
+    EXPECT_EQ(calls, 1) << "only what has changed is painted again";
     SelectionSet found;
     storage.findMisspelledWords(found);
     EXPECT_THAT(found, ElementsAre(SelectionRegion(10'004, 10'007)));
