@@ -69,11 +69,23 @@ void NewSyntaxManager::realiseSyntax(const SP<NewSyntax>& syntax)
 std::unique_ptr<Lexer> NewSyntaxManager::compile(const std::wstring& key)
 {
     lock_guard guard(lock);
-    std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(key);
-    RawSyntax raw(*grammar, SyntaxManager::instance()->scopeMap(), grammarCache);
-    for (const auto& [scope, file] : raw.dependencies)
-        dependents[file].push_back(key);
-    return compileLexerContexts(raw.contexts, key);
+    const GrammarFilesByScope files = SyntaxManager::instance()->scopeMap();
+    try
+    {
+        std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(key);
+        RawSyntax raw(*grammar, files, grammarCache);
+        for (const auto& [scope, file] : raw.dependencies)
+            dependents[file].push_back(key);
+        return compileLexerContexts(raw.contexts, key);
+    }
+    catch (const std::exception&)
+    {
+        // The fault may lie in any file that the grammar includes, and its repair is to be noticed.
+        dependents[key].push_back(key);
+        for (const auto& [scope, file] : files)
+            dependents[file].push_back(key);
+        throw;
+    }
 }
 
 SP<NewSyntax> NewSyntaxManager::defaultSyntax()

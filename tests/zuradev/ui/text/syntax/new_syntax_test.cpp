@@ -120,6 +120,25 @@ TEST_F(SyntaxLoading, ABadGrammarIsReportedOnceAndLexesAsPlainText)
     EXPECT_THAT(grammars.shown_errors().back(), HasSubstr("Missing.tmLanguage"));
 }
 
+TEST_F(SyntaxLoading, ARepairedGrammarIsUsed)
+{
+    const auto writeInner = [&](const xml& rules) {
+        std::string path = grammars.add_grammar("Inner", grammar("inner", rules));
+        std::filesystem::remove(grammars.folder / "User/Inner.tmLanguage.cache"); // may be of the same clock tick
+        return path;
+    };
+    std::string inner = writeInner(match("k", "old"));
+    std::string outer = grammars.add_grammar("Outer", grammar("outer", include("inner")));
+    writeInner(dict(text("begin", "a")));
+    EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "text.plain" } }));
+    EXPECT_EQ(grammars.runs(inner, "k"), (Runs{ { "k", "text.plain" } }));
+
+    writeInner(match("k", "mended"));
+    EXPECT_EQ(reloads, 1);
+    EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "outer mended" } }));
+    EXPECT_EQ(grammars.runs(inner, "k"), (Runs{ { "k", "inner mended" } }));
+}
+
 TEST_F(SyntaxLoading, ReadsPastATruncatedCache)
 {
     std::string path = grammars.add_grammar("A", grammar("a", match("k", "kw")));
