@@ -11,7 +11,8 @@ namespace
 constexpr uint32_t compressedFlag = 0x80000000;
 constexpr uint32_t notCompressed = 0xFFFFFFFF;
 constexpr size_t inlineCapacity = 12;
-constexpr size_t compressFrom = 64;
+// A command that changes many lines erases each on its own, and to compress a line takes longer than to edit it.
+constexpr size_t compressFrom = 512;
 
 // The scheme of UTF-8 without its rules, which refuse surrogates: a lead byte counts the bytes in its leading ones,
 // and each byte after it carries six bits.

@@ -15,8 +15,8 @@ TEST(CompactCharacterBuffer, KeepsEveryCharacterInLittleMemory)
         { L"", 0 },
         { L"€€€€", 0 },
         { L"€€€€a", 13 },
-        { std::wstring(63, 'x'), 63 },
-        { std::wstring(64, 'x'), 20 },
+        { std::wstring(511, 'x'), 511 },
+        { std::wstring(512, 'x'), 20 },
         { std::wstring(100'000, L'é'), 2000 },
         { { 0, 0x7F, 0x80, 0x7FF, 0x800, 0xD800, 0xFFFF, 0x10000, 0x10FFFF, 0x7FFFFFFF, wchar_t(-1) }, 36 },
     };
