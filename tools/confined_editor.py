@@ -52,7 +52,8 @@ class AnswerCallCommand(corvane_plugin.ApplicationCommand):
 """
 # Two complaints are not the editor's: GTK's file chooser fails checks of its own when it is closed during a search, and
 # a traceback without a frame in a file comes from what was typed into the console.
-COMPLAINT = re.compile(r"^.*(Sanitizer|runtime error:|Unhandled exception|-CRITICAL(?!.* gtk_(widget_draw|tree_\w+):)).*"
+COMPLAINT = re.compile(r"^.*(Sanitizer|runtime error:|Unhandled exception).*"
+                       r"|^.*-CRITICAL(?!.* gtk_(widget_draw|tree_\w+):).*"
                        r'|^  File "[^<].*(?<!PackageSetup.py)", line \d+, in .*', re.M)
 
 
