@@ -252,9 +252,7 @@ bool text_sheet::save_as(px_window_t* window)
 bool text_sheet::save_under(const std::string& path, px_window_t* window)
 {
     if (is_unusable_path(path))
-    {
         return show_save_failure(window, unusable_path_error("save", path));
-    }
     TextBuffer& buffer = get_buffer();
     std::unique_ptr<FileBufferSource> previous = file_source(buffer) ? file_source(buffer)->duplicate() : nullptr;
     const FileEncoding encoding = previous ? previous->encoding() : FileEncoding::Undefined;

@@ -2,7 +2,6 @@
 #include "px/gtk/shared_pixels.h"
 #include "px/gtk/window_canvas.h"
 #include "px/gtk/window_signals.h"
-#include "px/main_queue.h"
 
 #include <cairo-xlib.h>
 #include <gdk/gdkx.h>
