@@ -37,6 +37,17 @@ void call_with_tab(edit_window& w, const value& args)
         (w.*operation)(group, index);
 }
 
+// Without arguments: the one on display.
+template <auto operation>
+void call_with_tab_or_selected(edit_window& w, const value& args)
+{
+    int group, index;
+    if (!args.is_null())
+        call_with_tab<operation>(w, args);
+    else if (w.get_sheet_index(w.get_selected_sheet(false), &group, &index))
+        (w.*operation)(group, index);
+}
+
 template <bool window_settings::*part>
 bool is_shown(edit_window& w, const value&)
 {
@@ -90,6 +101,15 @@ void open_dir(edit_window& w, const value& args)
 {
     if (const std::string path = path_argument(w, args, "dir"); !path.empty())
         px_open_dir(path.c_str(), nullptr);
+}
+
+void show_tab_menu(edit_window& w, const value&)
+{
+    int group, index;
+    if (!w.get_sheet_index(w.get_selected_sheet(false), &group, &index))
+        return;
+    const rect tab = w.sheets().get_group_tabset(group)->get_tab(index)->clipped_window_space_bounds();
+    w.sheets().handler->on_tab_menu({ tab.x1, tab.y2 }, group, index);
 }
 
 void close_by_indices(edit_window& w, const value& args)
@@ -185,10 +205,11 @@ constexpr window_command::row table[] = {
     { "close", call<&edit_window::close> },
     { "close_all", call<&edit_window::close_all> },
     { "close_by_index", call_with_tab<&edit_window::close_by_index> },
-    { "close_others_by_index", call_with_tab<&edit_window::close_others_by_index> },
-    { "close_to_right_by_index", call_with_tab<&edit_window::close_to_right_by_index> },
+    { "close_others_by_index", call_with_tab_or_selected<&edit_window::close_others_by_index> },
+    { "close_to_right_by_index", call_with_tab_or_selected<&edit_window::close_to_right_by_index> },
     { "close_by_indices", close_by_indices },
     { "select_by_index", select_by_index },
+    { "show_tab_menu", show_tab_menu },
     { "close_window", call<&edit_window::close_window> },
 
     { "set_layout", set_layout },

@@ -46,7 +46,9 @@ TEST_F(Closing, TakesTheTabsThatTheCommandNames)
         { "close_by_index {'group': 1, 'index': 0}", {}, "a* b c [d*]", {} },
         { "close_by_index {'group': 0}", {}, "a* b c [d*]", {} },
         { "close_others_by_index {'group': 0, 'index': 1}", { "discard", "cancel" }, "[a*] b", { "d", "a" } },
+        { "close_others_by_index", { "discard" }, "[d*]", { "a" } },
         { "close_to_right_by_index {'group': 0, 'index': 1}", { "discard" }, "a* [b]", { "d" } },
+        { "close_to_right_by_index", {}, "a* b c [d*]", {} },
         { "close_to_right_by_index {'group': 0, 'index': 2147483647}", {}, "a* b c [d*]", {} },
         { "close_all", { "cancel" }, "a* b c [d*]", { "d" } },
         { "close_all", { "discard", "discard" }, "", { "d", "a" } },
@@ -130,6 +132,21 @@ TEST_F(Closing, TheLastTabTakesTheWindowAlongIfThatIsPreferred)
     }
 }
 
+TEST_F(Closing, TheLastTabOfAGroupLeavesTheKeysToTheNearestGroupWithOne)
+{
+    editor_fixture f;
+    f.shown.run("set_layout {'cols': [0, 0.3, 0.6, 0.8, 1], 'rows': [0, 1], "
+                "'cells': [[0, 0, 1, 1], [1, 0, 2, 1], [2, 0, 3, 1], [3, 0, 4, 1]]}");
+    for (const int group : { 0, 1, 3 })
+    {
+        f.editor->focus_group(group);
+        f.open(std::to_string(group), "text");
+    }
+    f.shown.key("ctrl+w");
+    f.shown.type("x");
+    EXPECT_EQ(f.tabs(), "[0] | [1*] |  | ");
+}
+
 TEST_F(Closing, AWindowAsksAboutTheSheetOnDisplayFirstAndTellsThoseWhoWait)
 {
     editor_fixture f;
@@ -182,6 +199,10 @@ TEST_F(Closing, MenusActOnTheTabsThatWereClicked)
     px_set_timeout([] { xdotool("key Down Return"); }, 0);
     f.editor->sheets().handler->on_row_menu({ 50, 20 }, { { 0, 0 }, { 0, 3 } });
     EXPECT_EQ(f.tabs(), "b [c]");
+
+    px_set_timeout([] { xdotool("key o"); }, 0);
+    f.shown.key("ctrl+shift+f10");
+    EXPECT_EQ(f.tabs(), "[c]");
 }
 
 TEST_F(Saving, AllStopsAtTheFirstFailureAndAllNamedDoesNot)
