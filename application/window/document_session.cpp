@@ -23,6 +23,14 @@ bool has_contents(const value& entry)
     return get_child(entry, "contents", &contents);
 }
 
+// The one on display, or below the preview that is. Null without tabs.
+const sheet* front_tab(const edit_window& w, int group)
+{
+    const sheet* const shown = w.get_selected_sheet_in_group(group, false);
+    const std::vector<sheet*> by_use = w.sheets().get_sheets_in_group_by_mru(group);
+    return shown || by_use.empty() ? shown : by_use.front();
+}
+
 // Null for a document that has neither a file nor a text.
 std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substring base)
 {
@@ -188,8 +196,9 @@ void document_reader::add_sheets()
             tab->post_read_session();
             target.sheets().add_sheet_to_group(tab, g, false, index++);
         }
-        if (group.selected)
-            target.select_sheet(group.selected);
+        // Always one of them, since an empty page may be on display, as in every new window.
+        if (!group.tabs.empty())
+            target.select_sheet(group.selected ? group.selected : group.tabs.front().get());
     }
 }
 
@@ -208,7 +217,7 @@ void write_documents(const edit_window& source, bool with_contents, value_map* o
             value_map entry;
             if (!tab->write_session(&entry, base_folder(source), &buffers, with_contents, &buffer_index))
                 continue;
-            if (tab == source.get_selected_sheet_in_group(g, false))
+            if (tab == front_tab(source, g))
                 group["selected"] = tabs.size();
             tabs.emplace_back(std::move(entry));
         }

@@ -69,6 +69,18 @@ TEST_F(Session, BringsBackAsMuchAsItWasAskedToHold)
     EXPECT_EQ(f.dialogs.shown, lines{});
 }
 
+TEST_F(Session, TheTabBelowAPreviewIsInFrontOfTheEmptyPageOfANewWindow)
+{
+    editor_fixture f;
+    open_tabs(f, { "a", "b", "c" });
+    f.editor->select_by_index(1);
+    f.open("preview", "", TRANSIENT);
+    edit_window& other = *edit_window::of(f.new_window(0, ""));
+    other.read_session(session_of(*f.editor));
+    finish_reading(other);
+    EXPECT_EQ(describe_tabs(other), "a [b] c");
+}
+
 TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
 {
     using namespace std::string_literals;
