@@ -37,15 +37,18 @@ void history_text_control::entry_committed(bool clear_text)
 
 void history_text_control::step(int towards_older)
 {
-    // The list may have shrunk.
+    // The list may have shrunk, and an entry may have been typed over.
     const int oldest = int(history->size()) - 1;
     entry_index = std::min(entry_index, oldest);
+    if (const std::string shown = get_text(); entry_index == own_text || (*history)[size_t(entry_index)] != shown)
+    {
+        entry_index = own_text;
+        saved_text = shown;
+    }
 
     const int next = entry_index + towards_older;
     if (next < own_text || next > oldest)
         return;
-    if (entry_index == own_text)
-        saved_text = get_text();
     entry_index = next;
     set_text(next == own_text ? saved_text : (*history)[size_t(next)]);
 }

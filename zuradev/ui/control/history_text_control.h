@@ -11,7 +11,7 @@ public:
     history_text_control(history_list* history, text_control_init_data init, bool newlines_allowed);
     ~history_text_control() override;
 
-    // After the newest entry comes what the user had typed.
+    // After the newest entry comes what the user typed last, until something is committed.
     void select_older_entry() { step(1); }
     void select_newer_entry() { step(-1); }
 

@@ -51,6 +51,14 @@ TEST_F(Field, WalksItsHistoryAndComesBackToWhatWasTyped)
     f.history.remove_entry("new");
     f.shown.key("down");
     EXPECT_EQ(f.marked(), "own|");
+
+    // An entry that is typed over is a text of one's own too.
+    f.shown.key("up");
+    f.shown.type("er");
+    f.shown.key("up");
+    EXPECT_EQ(f.marked(), "\told|");
+    f.shown.key("down");
+    EXPECT_EQ(f.marked(), "\tolder|");
 }
 
 TEST_F(Field, IsEmptiedByACommit)
@@ -72,6 +80,14 @@ TEST_F(Field, ShowsTheNewestEntryOfAListThatKeepsText)
     EXPECT_EQ(f.marked(), "second|");
     f.shown.key("up");
     EXPECT_EQ(f.marked(), "first|");
+
+    f.history.commit_entry("third");
+    f.shown.key("ctrl+a");
+    f.shown.type("typed");
+    f.shown.key("up");
+    EXPECT_EQ(f.marked(), "third|");
+    f.shown.key("down");
+    EXPECT_EQ(f.marked(), "typed|");
 }
 
 TEST_F(Field, ShowsTheCaretOfALongEntryAndAllOfAShortOne)
