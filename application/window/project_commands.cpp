@@ -1,5 +1,6 @@
 #include "application/window/project_commands.h"
 
+#include "application/project/workspace_list.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
 #include "ui/settings/value_conversion.h"
@@ -29,6 +30,16 @@ bool has_project(edit_window& w, const value&)
     return !w.project_file_name().empty();
 }
 
+// One that no other window has open.
+bool has_project_to_select(edit_window& w, const value&)
+{
+    window_owner& windows = *w.services().windows;
+    return std::ranges::any_of(windows.workspaces().recent(), [&](const std::string& path) {
+        const edit_window* const showing = windows.find_window_for_project(path);
+        return !showing || showing == &w;
+    });
+}
+
 void remove_folder(edit_window& w, const value& args)
 {
     if (std::vector<std::string> paths; get_child(args, "dirs", &paths))
@@ -50,7 +61,7 @@ constexpr window_command::row table[] = {
 
     { "save_project_as", on_project<&window_project::save_workspace_as> },
     { "close_project", on_project<&window_project::close_workspace>, has_project },
-    { "prompt_select_project", on_project<&window_project::prompt_select_workspace> },
+    { "prompt_select_project", on_project<&window_project::prompt_select_workspace>, has_project_to_select },
 };
 
 } // namespace

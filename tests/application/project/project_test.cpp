@@ -1,5 +1,6 @@
 #include "tests/application/project/project_fixture.h"
 #include "tests/support/full_disk.h"
+#include "ui/model/command.h"
 #include "ui/settings/setting_or.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
@@ -254,6 +255,8 @@ TEST_F(Project, ACombinedFileIsSplitOnlyWhenItsWorkspaceIsSafe)
 TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
 {
     projects f;
+    command* const choose = f.editor->find_command("prompt_select_project");
+    EXPECT_FALSE(choose->is_enabled({}));
     for (const char* name : { "taken", "one", "two" })
     {
         f.write(name, "{}");
@@ -267,6 +270,7 @@ TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
 
     px_bring_to_front(f.editor->get_px_window());
     ASSERT_TRUE(run_until([&] { return f.editor->has_input_focus(); }));
+    EXPECT_TRUE(choose->is_enabled({}));
     f.choose("prompt_select_project", [&](window& dialog, filter_window& chooser) {
         EXPECT_THAT(rows_of(chooser), ElementsAre(f.path("two"), f.path("one")));
         chooser.set_text("/one.corv");
