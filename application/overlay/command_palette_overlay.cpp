@@ -45,9 +45,13 @@ void command_palette_overlay::show(const value& args)
 {
     if (!get_window())
         return hide();
-    // Once its own field has the focus, commands would be judged by that.
+    // Commands are judged by who has the keys: that is to be the document, where a choice runs, and not a panel or the
+    // overlay's own field.
     if (!get_filter_window())
+    {
+        sheets->focus_group(sheets->selected_group());
         list_commands();
+    }
     begin_typing(args);
 }
 
@@ -65,11 +69,14 @@ void command_palette_overlay::list_commands()
 void command_palette_overlay::finish(int index)
 {
     if (index >= 0)
+    {
         px_set_timeout(
             [command = commands[size_t(index)].command, root = SP(get_window()->get_root_control())] {
                 if (root->get_px_window())
                     exec_command(command, root.get());
             },
             0);
+        sheets->focus_group(sheets->selected_group());
+    }
     hide();
 }

@@ -99,7 +99,14 @@ void filter_window::apply_text()
     if (ended)
         return;
 
-    const std::string filter = interpret_text ? interpret_text(get_text()) : get_text();
+    if (on_text)
+        on_text(get_text());
+    else
+        filter_by(get_text());
+}
+
+void filter_window::filter_by(const_substring filter)
+{
     list_area->scroll_to({}, false, true);
     source->update_filter(filter);
 

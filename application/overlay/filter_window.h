@@ -48,7 +48,10 @@ public:
     void set_text(const_substring text);
     std::string get_text() const;
 
-    // Filters again by the text in the field, and tells the listener what is highlighted then.
+    // Shows the entries that fit, and selects the likeliest.
+    void filter_by(const_substring filter);
+
+    // As if the text in the field had just been typed.
     void refresh();
 
     // The index of the entry in the selected row, or -1.
@@ -62,8 +65,8 @@ public:
     // Hears the index that was chosen, or -1 for Escape, after the listener. It may remove the window.
     std::function<void(int)> on_done;
 
-    // When set, it answers the part of the field's text that filters, and may first give the list another source.
-    std::function<std::string(const std::string& text)> interpret_text;
+    // When set, it hears of every text in the field, and calls filter_by in the window's place.
+    std::function<void(const std::string& text)> on_text;
 
     // control
     control_size calculate_size() override;

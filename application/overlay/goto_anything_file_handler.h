@@ -18,7 +18,7 @@ public:
     // Appends the focused group's tabs, the one used before the current first, and then the folders' other files.
     virtual void extract_files(std::vector<file_entry>* out, memory_arena* arena) = 0;
 
-    // Between these two, selecting takes neither the keys nor a place in the tabs' order of use.
+    // Between these two, selecting leaves the tabs' order of use alone.
     virtual void begin_select() = 0;
     virtual void end_select() = 0;
 

@@ -55,23 +55,22 @@ void goto_anything_overlay::begin()
     files->begin_select();
 
     set_filter_window(new filter_window(no_rows(), this, state, loader, tall_row_class, -1));
-    get_filter_window()->interpret_text = [this](const std::string& text) { return interpret(text); };
+    get_filter_window()->on_text = [this](const std::string& text) { on_text(text); };
     get_filter_window()->on_done = [this](int) { hide(); };
 }
 
-std::string goto_anything_overlay::interpret(const std::string& text)
+void goto_anything_overlay::on_text(const std::string& text)
 {
-    const SP<filter_window> chooser = get_filter_window();
     if (const place_kind* wanted = place_kind::of(text); wanted != kind)
         switch_to(wanted);
     if (!kept)
-        return {};
+        return;
 
     const std::string typed = text.substr(kind ? 1 : 0);
     if (std::unique_ptr<filter_source> rows = current_list()->make_rows(typed))
-        chooser->set_source(std::move(rows), kind ? compact_row_class : tall_row_class);
+        get_filter_window()->set_source(std::move(rows), kind ? compact_row_class : tall_row_class);
     has_rows = true;
-    return !kind || kind->is_filtered ? typed : std::string();
+    get_filter_window()->filter_by(!kind || kind->is_filtered ? typed : "");
 }
 
 void goto_anything_overlay::switch_to(const place_kind* wanted)
@@ -82,7 +81,7 @@ void goto_anything_overlay::switch_to(const place_kind* wanted)
         return;
 
     kind = wanted;
-    places = kind ? kind->make_list(files, sheets->get_selected_sheet_in_group(group, true)) : nullptr;
+    places = kind ? kind->make_list(files, sheets->get_front_sheet_in_group(group)) : nullptr;
     if (places)
         places->on_changed = [this] { list_again(); };
 }
@@ -98,16 +97,20 @@ void goto_anything_overlay::list_again()
 void goto_anything_overlay::on_highlighted(int index, const_substring)
 {
     previewing = true;
+    const sheet_list::keep_focus typing_goes_on(*sheets, true);
     current_list()->highlight(index);
 }
 
 void goto_anything_overlay::on_selected(int index, const_substring)
 {
     current_list()->choose(index);
+    // The keys go to what has been chosen, also when a panel had them before.
+    sheets->focus_group(group);
 }
 
 void goto_anything_overlay::on_cancelled()
 {
+    const sheet_list::keep_focus until_hidden(*sheets, true);
     kept_sheet before = *kept;
     current_list()->leave(nullptr);
     before.bring_back();

@@ -32,7 +32,7 @@ private:
     void on_hidden() override;
 
     void begin();
-    std::string interpret(const std::string& text);
+    void on_text(const std::string& text);
     void switch_to(const place_kind* wanted);
     void list_again();
     std::shared_ptr<goto_list> current_list() const { return places ? places : file_list; }

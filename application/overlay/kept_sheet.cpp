@@ -3,7 +3,7 @@
 #include "application/sheet/sheet_list.h"
 
 kept_sheet::kept_sheet(sheet_list* sheets, int group)
-    : sheets(sheets), group(group), shown(sheets->get_selected_sheet_in_group(group, true)),
+    : sheets(sheets), group(group), shown(sheets->get_front_sheet_in_group(group)),
       was_preview(shown && shown == sheets->get_transient_sheet_in_group(group))
 {}
 

@@ -10,6 +10,15 @@ void open_files_section::expand_groups()
         tree->expand_row(tree->map_source_row_to_local(heading_row(group)), false);
 }
 
+void open_files_section::follow(const sheet* selected)
+{
+    if (!tree || !tree->has_input_focus())
+        return select_only(selected);
+    // The walk goes on from where it is.
+    if (const int row = visible_row_of(selected); row >= 0 && !tree->is_selected(row))
+        tree->select_row(row, select_flag_keep_primary | select_flag_no_notify);
+}
+
 void open_files_section::select_only(const sheet* selected)
 {
     // What the user has just selected there may be several rows.
@@ -22,21 +31,14 @@ void open_files_section::select_only(const sheet* selected)
                          select_flag_deselect | select_flag_keep_primary | select_flag_no_notify);
 }
 
-void open_files_section::add_to_selection(const sheet* selected)
-{
-    if (const int row = tree ? visible_row_of(selected) : -1; row >= 0 && !tree->is_selected(row))
-        tree->select_row(row, select_flag_keep_primary | select_flag_no_notify);
-}
-
 void open_files_section::on_row_selected(int row)
 {
     const std::optional<tab_position> tab = tab_in_row(row);
     if (!tab)
         return;
     following_tree = true;
-    list.keep_focus(tree && tree->has_input_focus());
+    const sheet_list::keep_focus walking(list, tree && tree->has_input_focus());
     list.select_sheet(tab->first, tab->second);
-    list.keep_focus(false);
     following_tree = false;
 }
 

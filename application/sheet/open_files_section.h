@@ -19,9 +19,10 @@ public:
     tree_control* tree = nullptr; // borrowed
 
     void expand_groups();
-    // Only the first clears what else is selected in the tree. A sheet without a row leaves none of these selected.
+    // Another sheet is on display. Its row is selected: alone, unless the user is walking through the tree. A sheet
+    // without a row leaves none of these selected.
+    void follow(const sheet* selected);
     void select_only(const sheet* selected);
-    void add_to_selection(const sheet* selected);
 
     bool can_select_row(int row) override { return tab_in_row(row).has_value(); }
     void on_row_selected(int row) override;

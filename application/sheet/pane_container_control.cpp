@@ -5,8 +5,10 @@
 #include "application/sheet/sheet_list.h"
 #include "application/sheet/sheet_rows.h"
 #include "px/event.h"
+#include "ui/control/focus_path.h"
 #include "ui/control/meta_class.h"
 #include "ui/widgets/show_control.h"
+#include "ui/window/window.h"
 
 namespace
 {
@@ -90,6 +92,8 @@ void pane_container_control::show_overlay(overlay_control* overlay, const value&
         hide_overlay();
     if (!overlay->is_showing())
     {
+        if (get_window() && !is_on_focus_path(this))
+            keys_before = innermost_focused(get_window()->get_root_control());
         overlay->set_z_order(overlay_z_order);
         add_child(overlay);
         shown_overlay = overlay;
@@ -104,12 +108,16 @@ void pane_container_control::hide_overlay()
         shown_overlay->hide();
 }
 
-// An overlay hides by leaving. The focus goes back only within the pane, since the user may have taken it elsewhere.
+// An overlay hides by leaving. Whoever had the keys before gets them back, unless the user has taken them elsewhere.
 void pane_container_control::on_children_changed()
 {
     if (!shown_overlay || shown_overlay->is_showing())
         return;
     shown_overlay.reset();
+    const SP<control> before = std::exchange(keys_before, nullptr);
+    const bool had_keys = !focused_child() && is_on_focus_path(this);
+    if (had_keys && before && before->get_window())
+        before->acquire_input_focus(before->get_window()->get_root_control());
     container->acquire_input_focus(this);
 }
 
@@ -128,6 +136,16 @@ void pane_container_control::on_layout()
 void pane_container_control::input_focus_gained()
 {
     sheets->report_selected_sheet();
+}
+
+// What is typed is meant for the sheet that was asked for last, although the one before it may still be on display.
+bool pane_container_control::pre_handle_event(const px_event_t* event)
+{
+    const bool is_typed =
+        event->type == px_event_type::character || (event->type == px_event_type::key && event->key.pressed);
+    if (is_typed && container->has_input_focus())
+        sheets->focus_group(group);
+    return false;
 }
 
 bool pane_container_control::handle_event(const px_event_t* event)

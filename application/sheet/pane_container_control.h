@@ -54,6 +54,7 @@ public:
     void on_children_changed() override;
     void on_child_size_dirty(control*) override { mark_layout_dirty(); }
     void input_focus_gained() override;
+    bool pre_handle_event(const px_event_t* event) override;
     bool handle_event(const px_event_t* event) override;
 
 private:
@@ -70,4 +71,5 @@ private:
     const SP<control> container;
     std::map<std::string, SP<overlay_control>> overlays;
     SP<overlay_control> shown_overlay;
+    SP<control> keys_before; // who had them when it came, unless that was the pane itself
 };

@@ -43,7 +43,7 @@ public:
     sheet_list& list;
     const int number;
     const SP<control> container;
-    bool preview_keeps_focus = false; // it was asked for from the side bar
+    bool preview_keeps_focus = false; // as sheet_list::keep_focus said when it was asked for
 
 private:
     void watch(sheet* member);

@@ -2,21 +2,9 @@
 
 #include "application/sheet/open_files_section.h"
 #include "application/sheet/sheet_group.h"
-#include "px/window.h"
+#include "ui/control/focus_path.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
-
-namespace
-{
-
-control* root_of(control* inner)
-{
-    while (inner->parent())
-        inner = inner->parent();
-    return inner;
-}
-
-} // namespace
 
 sheet_list::sheet_list(control* layout_control)
     : layout_control(layout_control), open_files(std::make_unique<open_files_section>(*this))
@@ -73,8 +61,11 @@ int sheet_list::selected_group() const
 
 void sheet_list::focus_group(int group)
 {
-    if (sheet* const shown = get_selected_sheet_in_group(group, true))
-        shown->focus();
+    sheet* const front = get_front_sheet_in_group(group);
+    if (front && front == groups[group]->get_shown())
+        front->focus();
+    else if (front)
+        select_sheet(front, group, true, false);
     else if (const sheet_group* const empty = find_group(group))
         empty->container->acquire_input_focus();
 }
@@ -158,6 +149,12 @@ sheet* sheet_list::get_selected_sheet_in_group(int group, bool preview_counts) c
     return found->index_of(shown) >= 0 || (preview_counts && shown == found->get_preview()) ? shown : nullptr;
 }
 
+sheet* sheet_list::get_front_sheet_in_group(int group) const
+{
+    sheet* const preview = get_transient_sheet_in_group(group);
+    return preview ? preview : get_selected_sheet_in_group(group, true);
+}
+
 sheet* sheet_list::get_sheet_for_view_control(const control* view_control) const
 {
     for (const std::vector<sheet*>& kind : { get_sheets(), get_transient_sheets() })
@@ -204,7 +201,7 @@ void sheet_list::add_transient_sheet_to_group(SP<sheet> added, int group)
 {
     sheet_group& home = group_or_selected(group);
     home.set_preview(std::move(added));
-    home.preview_keeps_focus = keeping_focus;
+    home.preview_keeps_focus = keys_stay;
     show_preview_when_read(home);
 }
 
@@ -214,9 +211,8 @@ void sheet_list::show_preview_when_read(sheet_group& group)
     sheet* const preview = group.get_preview();
     if (preview == group.get_shown() || preview->get_buffer().isReading())
         return;
-    const bool kept = std::exchange(keeping_focus, group.preview_keeps_focus);
+    const keep_focus as_asked_for(*this, group.preview_keeps_focus);
     select_in(group, preview, false);
-    keeping_focus = kept;
 }
 
 void sheet_list::promote_transient_sheet(sheet* preview)
@@ -262,7 +258,8 @@ void sheet_list::select_in(sheet_group& group, sheet* wanted, bool update_stack)
     if (update_stack && freeze_count == 0)
         group.mark_used(wanted);
 
-    // From here on plugins run, and the group may be gone.
+    // From here on plugins run. They may select another sheet, close this one or end its group, so the report comes
+    // last and tells of what is on display then.
     group.show(wanted);
     give_focus(wanted);
     report_selected_sheet();
@@ -272,28 +269,20 @@ void sheet_list::select_in(sheet_group& group, sheet* wanted, bool update_stack)
 
 void sheet_list::give_focus(sheet* shown)
 {
-    control* const container = shown->get_content()->parent();
-    if (!container)
+    if (!shown->get_content()->parent())
         return;
-    if (freeze_count > 0)
-    {
-        // The chooser is an overlay in this window, or a window of its own.
-        const bool is_overlay = px_has_input_focus(layout_control->get_px_window());
-        shown->get_view_control()->acquire_input_focus(is_overlay ? container : root_of(layout_control));
-    }
-    else if (keeping_focus)
-        shown->get_view_control()->acquire_input_focus(layout_control);
-    else
-        shown->focus();
+    if (!keys_stay)
+        return shown->focus();
+    // It gets them once whoever has them lets go of them.
+    control* highest = shown->get_content();
+    while (!is_on_focus_path(highest->parent()))
+        highest = highest->parent();
+    shown->get_view_control()->acquire_input_focus(highest);
 }
 
 void sheet_list::select_row_of(sheet* selected)
 {
-    // A walk through the side bar with the keys goes on from where it is.
-    if (keeping_focus)
-        open_files->add_to_selection(selected);
-    else
-        open_files->select_only(selected);
+    open_files->follow(selected);
     if (group_of(selected))
         handler->on_sheet_row_selected(selected);
 }
@@ -357,6 +346,8 @@ void sheet_list::remove_sheet(SP<sheet> removed, unsigned flags)
 
     const int group = home->number;
     home->take_out(removed, flags & remove_sheet_show_last_used);
+    if (closes)
+        leave_if_empty(group);
     if (sheet* const shown = get_selected_sheet_in_group(group, false); shown && freeze_count == 0)
         groups[group]->mark_used(shown);
     report_change(removed.get());
@@ -364,6 +355,19 @@ void sheet_list::remove_sheet(SP<sheet> removed, unsigned flags)
         return;
     handler->on_post_close(removed.get());
     handler->on_auto_save_required_now(removed.get());
+}
+
+// For a group that has lost a sheet. The nearest one that still shows something takes its place.
+void sheet_list::leave_if_empty(int group)
+{
+    if (group != selected_group() || groups[group]->get_shown())
+        return;
+    const sheet_group* nearest = nullptr;
+    for (const auto& other : groups)
+        if (other->get_shown() && (!nearest || std::abs(other->number - group) < std::abs(nearest->number - group)))
+            nearest = other.get();
+    if (nearest)
+        nearest->get_shown()->get_view_control()->acquire_input_focus(layout_control);
 }
 
 void sheet_list::remove_all_sheets()
@@ -405,6 +409,9 @@ void sheet_list::report_change(sheet* cause)
 void sheet_list::report_selected_sheet()
 {
     const SP<sheet> shown = get_selected_sheet(true);
+    // The preview before the one that is being read is still on display.
+    if (const sheet_group* const group = find_group(selected_group()); group && !shown && group->get_shown())
+        return;
     report now;
     if (shown)
         now = { shown->get_view()->objectId, shown->get_name(), shown->get_name_disambiguator(), shown->get_file_path(),

@@ -58,7 +58,8 @@ public:
     int num_groups() const { return int(groups.size()); }
     // The one that has, or last had, the focus.
     int selected_group() const;
-    // Focuses its sheet on display, or else its container. Like the next two, it takes a group that does not exist.
+    // Focuses its front sheet, which is then on display, or else its container. Like the next two, it takes a group
+    // that does not exist.
     void focus_group(int group);
     tabset_control* get_group_tabset(int group) const;
     std::vector<sheet*> get_sheets_in_group(int group) const;
@@ -75,6 +76,8 @@ public:
     sheet* get_sheet_by_index(int group, int index) const;
     sheet* get_selected_sheet(bool preview_counts) const;
     sheet* get_selected_sheet_in_group(int group, bool preview_counts) const;
+    // What the user asked for last: the sheet on display, or the preview that takes its place once it has been read.
+    sheet* get_front_sheet_in_group(int group) const;
     sheet* get_sheet_for_view_control(const control* view_control) const;
     // The index of a preview is -1. False leaves both as they are.
     bool find_sheet(const sheet* wanted, int* group, int* index) const;
@@ -93,10 +96,23 @@ public:
     // of the given group.
     void select_sheet(sheet* wanted, int group, bool select, bool update_stack);
     void select_sheet(int group, int index);
-    // Counted. While frozen a chooser has the keys: selections take neither them nor a place in the order of use.
+    // Counted. While frozen, selections leave the order of use alone.
     void freeze_stack(bool freeze);
-    // While it is on, selections leave the keys in the side bar.
-    void keep_focus(bool keep) { keeping_focus = keep; }
+
+    // A sheet that is selected takes the keys. While one of these lives with `keep` set, it leaves them to whoever has
+    // them, such as a side bar that is being walked through; and so does a preview that has been read only later.
+    class keep_focus
+    {
+    public:
+        keep_focus(sheet_list& list, bool keep) : list(list), outer(std::exchange(list.keys_stay, keep)) {}
+        ~keep_focus() { list.keys_stay = outer; }
+        keep_focus(const keep_focus&) = delete;
+        keep_focus& operator=(const keep_focus&) = delete;
+
+    private:
+        sheet_list& list;
+        const bool outer;
+    };
 
     // The two brackets make one change on the screen of the moves between them. A move that names no tab or no group
     // does nothing.
@@ -130,6 +146,7 @@ private:
     void show_preview_when_read(sheet_group& group);
     void promote(sheet_group& group, sheet* preview);
     void give_focus(sheet* shown);
+    void leave_if_empty(int group);
     void select_row_of(sheet* selected);
     void on_member_changed(sheet_group& group, sheet* member);
     void report_change(sheet* cause);
@@ -151,6 +168,6 @@ private:
     const std::unique_ptr<open_files_section> open_files;
     report last_report;
     int freeze_count = 0;
-    bool keeping_focus = false;
+    bool keys_stay = false;
     std::vector<SP<tabset_control>> strips_in_batch;
 };

@@ -36,7 +36,7 @@ edit_window::edit_window(window_owner* windows, int id, const std::string& proje
       project_settings_(make_sp<settings>()), auto_complete_state_(std::make_unique<filter_state>()),
       file_history_(std::make_unique<history_list>(history_list::drop_duplicates)),
       overlays_(new window_overlays(*this)), finder_(new window_find(*this)), groups_(new group_area(this, this)),
-      side_bar_(new side_bar(&sheets(), groups_->get_control())), status_bar_(make_sp<status_bar>()),
+      side_bar_(new side_bar(&sheets())), status_bar_(make_sp<status_bar>()),
       display_(new window_display(this, groups_.get(), side_bar_.get(), status_bar_.get(), loader)),
       folders_(new window_folders(*this)), project_(new window_project(*this, project_file_name)),
       builds_(new window_builds(*this)), panels_(new panel_host(this, this, &sheets(), loader))
@@ -217,7 +217,6 @@ void edit_window::on_sheet_changed(sheet* shown)
     status_bar_->sheet_changed(shown);
     if (!display_->current_settings().show_open_files)
         folders_->follow_sheet(shown);
-    overlays_->on_sheet_changed();
 }
 
 void edit_window::on_sheet_row_selected(sheet* selected)

@@ -1,5 +1,7 @@
 #include "application/window/expand_on_click_handler.h"
 
+#include "application/panel/panel_parts.h"
+#include "application/sheet/sheet_list.h"
 #include "ui/table/concat_table_data_source.h"
 #include "ui/table/tree_control.h"
 #include "ui/widgets/drag_events.h"
@@ -41,7 +43,11 @@ bool expand_on_click_handler::on_row_clicked(int row, const px_mouse_button_even
         return true;
     if (event->button != px_button_t::left || event->action != px_button_action_t::released)
         return false;
+    return toggle_expanded(row);
+}
 
+bool expand_on_click_handler::toggle_expanded(int row)
+{
     const int visible_row = tree->map_source_row_to_local(row);
     if (visible_row < 0 || !tree->is_expandable(visible_row))
         return false;
@@ -51,11 +57,25 @@ bool expand_on_click_handler::on_row_clicked(int row, const px_mouse_button_even
 
 bool expand_on_click_handler::on_event(int row, const px_event_t* event)
 {
-    if (is_escape_press(event))
+    const section_row place = locate(row);
+    if (is_plain_enter(event))
     {
-        layout_control->acquire_input_focus();
+        const px_mouse_button_event_t twice = { .button = px_button_t::left,
+                                                .action = px_button_action_t::double_click };
+        // What is left is an open file, which its row has brought up already.
+        if (!(place.handler && place.handler->on_row_clicked(place.row, &twice)) && !toggle_expanded(row))
+            focus_sheets();
         return true;
     }
-    const section_row place = locate(row);
+    if (is_escape_press(event))
+    {
+        focus_sheets();
+        return true;
+    }
     return place.handler && place.handler->on_event(place.row, event);
+}
+
+void expand_on_click_handler::focus_sheets()
+{
+    sheets->focus_group(sheets->selected_group());
 }

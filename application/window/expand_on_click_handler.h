@@ -5,17 +5,18 @@
 #include <vector>
 
 class concat_table_data_source;
-class control;
+class sheet_list;
 class tree_control;
 
 // The handler of the side bar's tree. It passes each event to the handler of the row's section, with the row's number
-// there, and opens or closes a row for a click that this one leaves alone.
+// there, and opens or closes a row for a click that this one leaves alone. Enter counts as a double click, and Escape
+// gives the keys back to the sheets.
 class expand_on_click_handler final : public table_control_handler
 {
 public:
     // All are borrowed.
-    expand_on_click_handler(concat_table_data_source* rows, tree_control* tree, control* layout_control)
-        : rows(rows), tree(tree), layout_control(layout_control)
+    expand_on_click_handler(concat_table_data_source* rows, tree_control* tree, sheet_list* sheets)
+        : rows(rows), tree(tree), sheets(sheets)
     {}
 
     // There is one for each of the sources, in their order.
@@ -36,9 +37,11 @@ private:
     };
 
     section_row locate(int source_row) const;
+    bool toggle_expanded(int source_row);
+    void focus_sheets();
 
     concat_table_data_source* const rows;
     tree_control* const tree;
-    control* const layout_control;
+    sheet_list* const sheets;
     std::vector<table_control_handler*> handlers;
 };

@@ -34,9 +34,8 @@ entry entry_in_section_row(const folder_list& folders, int row)
 void preview(SP<edit_window> window, const std::string& path)
 {
     // The arrow keys go on walking the tree.
-    window->sheets().keep_focus(window->get_side_bar().tree().has_input_focus());
+    const sheet_list::keep_focus walking(window->sheets(), window->get_side_bar().tree().has_input_focus());
     window->open_file(path, FileEncoding::Undefined, -1, TRANSIENT);
-    window->sheets().keep_focus(false);
 }
 
 } // namespace

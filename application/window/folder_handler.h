@@ -13,6 +13,7 @@ class folder_handler final : public table_control_handler
 public:
     folder_handler(edit_window& owner, const folder_list& folders) : owner(owner), folders(folders) {}
 
+    bool can_select_row(int row) override { return row > 0; }
     void on_row_selected(int row) override;
     bool select_row_on_click(int row, const px_mouse_button_event_t* event) override;
     bool on_row_clicked(int row, const px_mouse_button_event_t* event) override;

@@ -14,14 +14,17 @@ class side_bar
 public:
     static constexpr double minimum_width = 50;
 
-    // Escape gives the keys back to the control that holds the groups. Both must outlive this.
-    side_bar(sheet_list* sheets, control* layout_control);
+    // The sheets must outlive this.
+    explicit side_bar(sheet_list* sheets);
     ~side_bar();
 
     // The frame around the tree, which the window shows or not.
     control* get_control() const { return frame.get(); }
     tree_control& tree() const { return *tree_; }
     concat_table_data_source& rows() { return rows_; }
+
+    // Gives the tree the keys, and marks the row from which they start.
+    void focus();
 
     // The open files are the first section.
     void show_file_section(bool show);

@@ -6,7 +6,6 @@
 #include "px/menu.h"
 #include "ui/settings/settings_loader.h"
 #include "ui/settings/value_conversion.h"
-#include "ui/table/tree_control.h"
 
 namespace
 {
@@ -95,7 +94,7 @@ void window_display::maybe_show_side_bar()
 void window_display::focus_side_bar()
 {
     if (side->get_control()->parent())
-        side->tree().acquire_input_focus();
+        side->focus();
 }
 
 void window_display::set_distraction_free_mode(bool on)

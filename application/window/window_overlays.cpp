@@ -10,7 +10,6 @@
 #include "application/window/window_builds.h"
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
-#include "px/main_queue.h"
 #include "ui/settings/value_conversion.h"
 
 namespace
@@ -49,27 +48,6 @@ SP<overlay_control> window_overlays::create_overlay(const_substring name, int gr
     return nullptr;
 }
 
-bool window_overlays::is_goto_outdated() const
-{
-    return !goto_sheets.empty() && std::ranges::count(goto_sheets, owner.get_selected_sheet(true)) == 0;
-}
-
-// Not at once: a sheet of its own is known only when the call that opens it returns.
-void window_overlays::on_sheet_changed()
-{
-    if (!is_goto_outdated())
-        return;
-    px_set_timeout(
-        [target = owner.get_reference()] {
-            const SP<edit_window> w = target->window;
-            if (!w || !w->overlays().is_goto_outdated())
-                return;
-            if (const SP<overlay_control> shown = w->lookup_overlay(goto_anything_overlay::name))
-                shown->hide();
-        },
-        0);
-}
-
 void window_overlays::prompt_select_file()
 {
     std::vector<const catalogue::file*> folder_files;
@@ -106,26 +84,22 @@ void window_overlays::extract_files(std::vector<file_entry>* out, memory_arena* 
 
 void window_overlays::begin_select()
 {
-    goto_sheets = { owner.get_selected_sheet(true) };
     owner.sheets().freeze_stack(true);
 }
 
 void window_overlays::end_select()
 {
-    goto_sheets.clear();
     owner.sheets().freeze_stack(false);
 }
 
 void window_overlays::select_file(sheet* open_sheet)
 {
-    goto_sheets.push_back(open_sheet);
     owner.select_sheet(open_sheet);
 }
 
 void window_overlays::select_file(const_substring path, bool preview)
 {
-    const unsigned flags = preview ? FORCE_GROUP | TRANSIENT : FORCE_GROUP;
-    goto_sheets.push_back(owner.open_file(path, FileEncoding::Undefined, -1, flags).get());
+    owner.open_file(path, FileEncoding::Undefined, -1, preview ? FORCE_GROUP | TRANSIENT : FORCE_GROUP);
 }
 
 void window_overlays::set_find_pattern(const std::string& pattern)

@@ -15,9 +15,6 @@ public:
     // For that group's pane: "goto_anything", "command_palette" or "quick_panel"; null for any other name.
     SP<overlay_control> create_overlay(const_substring name, int group);
 
-    // Another sheet may be on display. Goto anything gives way to one that it has not chosen itself.
-    void on_sheet_changed();
-
     // The modal list "Open File".
     void prompt_select_file();
 
@@ -36,13 +33,7 @@ public:
     filter_window_state command_palette_state;
 
 private:
-    bool is_goto_outdated() const;
-
     edit_window& owner;
-
-    // While goto anything is showing: the sheet that it began with, which may be null, and those that it has chosen.
-    // They are only compared.
-    std::vector<const sheet*> goto_sheets;
 };
 
 // "show_overlay" and "prompt_select_file".

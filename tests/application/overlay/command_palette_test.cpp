@@ -65,6 +65,12 @@ TEST_F(CommandPalette, OffersWhatAppliesToTheDocument)
     f.shown.key("ctrl+shift+p");
     EXPECT_THAT(f.rows(), expected);
 
+    // It is the document's palette also while a panel has the keys.
+    f.shown.key("escape");
+    f.shown.run("show_panel {'panel': 'console'}");
+    f.shown.key("ctrl+shift+p");
+    EXPECT_THAT(f.rows(), expected);
+
     f.shown.type("loop");
     f.shown.key("enter");
     drain_main_queue();

@@ -1,5 +1,7 @@
 #include "application/sheet/grid_layout.h"
 #include "application/window/goto_files.h"
+#include "application/window/panel_host.h"
+#include "application/window/window_folders.h"
 #include "application/window/window_overlays.h"
 #include "tests/application/overlay/overlay_fixture.h"
 #include "tests/support/value_literal.h"
@@ -52,6 +54,52 @@ TEST_F(GotoAnything, PreviewsTabsWithoutCountingThemAsUsed)
     f.shown.run("new_file");
     ASSERT_TRUE(run_until([&] { return !f.overlay(); }));
     EXPECT_EQ(f.tabs(), "c [untitled] b a");
+    EXPECT_TRUE(f.text_has_focus());
+}
+
+TEST_F(GotoAnything, StaysWhileOneTypesOverFilesThatWereNeverOpened)
+{
+    overlay_fixture f;
+    for (const char* name : { "p/a", "p/ab", "p/abc", "p/x", "p/xy", "p/xyz" })
+        f.files.write(name, "text");
+    f.editor->folders().add_folder(f.files / "p", true);
+    f.open("main", "text");
+
+    const auto type_and_choose = [&](const std::string& query, bool slowly) {
+        f.shown.key("ctrl+p");
+        for (const char letter : query)
+        {
+            f.shown.type({ letter });
+            if (slowly)
+                finish_reading(*f.editor);
+        }
+        finish_reading(*f.editor);
+        ASSERT_THAT(f.rows(), ElementsAre("[" + query + "]"));
+        EXPECT_EQ(f.tabs(), "main [(" + query + ")]");
+        f.shown.key("enter");
+        EXPECT_EQ(f.tabs(), "main [" + query + "]");
+        EXPECT_TRUE(f.text_has_focus());
+        f.editor->close_file();
+    };
+    type_and_choose("abc", true);
+    type_and_choose("xyz", false);
+}
+
+TEST_F(GotoAnything, LeavesTheKeysToAPanelUnlessAFileIsChosen)
+{
+    overlay_fixture f;
+    for (const char* name : { "b", "a" })
+        f.open(name, "text");
+    f.shown.run("show_panel {'panel': 'find'}");
+    const control* const panel = f.editor->panels().current_panel();
+    for (const char* list : { "ctrl+p", "ctrl+g", "ctrl+shift+p" })
+    {
+        f.keys({ list, "down", "escape" });
+        EXPECT_TRUE(panel->has_input_focus()) << list;
+        EXPECT_EQ(f.tabs(), "b [a]");
+    }
+    f.keys({ "ctrl+p", "enter" });
+    EXPECT_EQ(f.tabs(), "[b] a");
     EXPECT_TRUE(f.text_has_focus());
 }
 

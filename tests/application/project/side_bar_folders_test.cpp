@@ -107,6 +107,50 @@ TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
     EXPECT_EQ(f.side_bar_rows(), "OPEN FILES [a.txt] b.txt FOLDERS p src deep b.txt [a.txt] z.txt");
 }
 
+TEST_F(SideBarFolders, AreWalkedAndOpenedWithTheKeys)
+{
+    project_fixture f;
+    write_tree(f);
+    f.add_folder("p");
+
+    f.shown.key("ctrl+0");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS [p] src a.txt z.txt");
+    f.keys({ "down", "enter" });
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [src] deep b.txt a.txt z.txt");
+    f.keys({ "down", "down" });
+    f.settle();
+    EXPECT_EQ(f.tabs(), "[(b.txt)]");
+    EXPECT_TRUE(f.tree().has_input_focus());
+    f.shown.key("enter");
+    EXPECT_EQ(f.tabs(), "[b.txt]");
+    EXPECT_TRUE(f.text_has_focus());
+
+    // Escape goes to the file that was asked for, also when that is still being read.
+    f.keys({ "ctrl+0", "down", "escape" });
+    EXPECT_EQ(f.tabs(), "b.txt [(a.txt)]");
+    EXPECT_TRUE(f.text_has_focus());
+    f.settle();
+
+    bool has_menu = false;
+    f.shown.key("ctrl+0");
+    px_set_timeout(
+        [&] {
+            has_menu = true;
+            xdotool("key Escape");
+        },
+        0);
+    f.shown.key("shift+f10");
+    EXPECT_TRUE(has_menu);
+
+    f.shown.run("toggle_open_files");
+    f.settle();
+    f.shown.key("ctrl+0");
+    f.tree().move_to_begin();
+    EXPECT_EQ(f.tabs(), "[b.txt]");
+    f.shown.key("enter");
+    EXPECT_TRUE(f.text_has_focus());
+}
+
 TEST_F(SideBarFolders, RevealAFileThatIsFoldedAndOutOfView)
 {
     project_fixture f;

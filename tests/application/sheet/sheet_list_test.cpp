@@ -116,18 +116,24 @@ TEST_F(SheetList, DropsAPreviewUnlessItIsTypedIn)
     f.editor->select_by_index(0);
     EXPECT_EQ(f.tabs(), "[a]");
 
-    // The one before stays on display, and takes the keys, while the next is being read.
     f.open("d", "", TRANSIENT);
-    f.editor->open_file(f.files.write("e", "text"), FileEncoding::Undefined, -1, TRANSIENT);
+    f.shown.type("typed");
+    EXPECT_EQ(f.tabs(), "a [d*]");
+
+    // The one before stays on display while the next is being read, but takes no keys any more.
+    const SP<text_sheet> before = f.open("e", "", TRANSIENT);
+    const SP<text_sheet> next = f.editor->open_file(f.files.write("f", "text"), FileEncoding::Undefined, -1, TRANSIENT);
+    EXPECT_TRUE(before->get_view_control()->has_input_focus());
     f.shown.type("typed");
     finish_reading(*f.editor);
-    EXPECT_EQ(f.tabs(), "a d* [(e)]");
+    EXPECT_FALSE(before->is_dirty());
+    EXPECT_TRUE(next->get_view_control()->has_input_focus());
 
     // One that is passed over before it has been read never comes.
     f.editor->open_file(f.files.write("g", "text"), FileEncoding::Undefined, -1, TRANSIENT);
     f.editor->select_by_index(0);
     f.open("a");
-    EXPECT_EQ(f.tabs(), "[a] d*");
+    EXPECT_THAT(f.tabs(), testing::StartsWith("[a] d*"));
     expect_screen_in_step(*f.editor);
 }
 
