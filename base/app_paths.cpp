@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/path.h"
+#include "base/private_file.h"
 
 #include <filesystem>
 #include <pwd.h>
@@ -54,7 +55,9 @@ bool init_paths(int argc, char** argv, const char* app_name)
     g_packages_path = g_is_development ? CORVANE_DEVELOPMENT_PACKAGES : g_data_path + "/Packages";
     g_settings_path = g_data_path + "/Settings";
 
-    for (const std::string& path : { g_data_path, g_settings_path, g_data_path + "/Installed Packages" })
+    // Unsaved texts lie there.
+    create_private_dir(g_data_path.c_str());
+    for (const std::string& path : { g_settings_path, g_data_path + "/Installed Packages" })
         create_dir(path.c_str());
     return true;
 }

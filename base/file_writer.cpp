@@ -52,11 +52,21 @@ bool lock_file(const unique_fd& file)
     return file && flock(file.get(), LOCK_EX | LOCK_NB) == 0;
 }
 
-// Takes away a temporary file whose writer was killed. Whoever still writes holds the lock.
+// Takes away a temporary file whose writer was killed. Whoever still writes holds the lock. One that has been renamed
+// or taken away since it was opened may have left its name to a new one.
 bool remove_abandoned(const char* path)
 {
     const unique_fd file(open(path, O_WRONLY | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC));
-    return lock_file(file) && delete_file(path);
+    struct stat opened, named;
+    return lock_file(file) && fstat(file.get(), &opened) == 0 && lstat(path, &named) == 0 &&
+           opened.st_ino == named.st_ino && opened.st_dev == named.st_dev && delete_file(path);
+}
+
+// Until it is locked, a new file looks abandoned to other writers.
+bool was_taken_away(const unique_fd& file)
+{
+    struct stat status;
+    return (!lock_file(file) && errno == EWOULDBLOCK) || (fstat(file.get(), &status) == 0 && status.st_nlink == 0);
 }
 
 // Devices, pipes and some file systems have nothing to sync, and say so.
@@ -122,6 +132,17 @@ file_writer::~file_writer()
     if (!temporary_path.empty())
         delete_file(temporary_path.c_str());
     errno = pending;
+}
+
+void file_writer::close_to_others()
+{
+    if (S_ISREG(target_status.st_mode))
+    {
+        target_status.st_mode &= ~mode_t(S_IRWXG | S_IRWXO);
+        fchmod(target.get(), target_status.st_mode & ALLPERMS);
+    }
+    if (temporary)
+        fchmod(temporary.get(), S_IRUSR | S_IWUSR);
 }
 
 bool file_writer::write(const void* data, size_t n)
@@ -200,7 +221,10 @@ bool file_writer::create_temporary_in(const std::string& folder)
     const bool created =
         (temporary && access(descriptor_path(temporary).c_str(), F_OK) == 0) || name_temporary([&](const char* path) {
             temporary = unique_fd(open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-            return bool(temporary);
+            if (!temporary || !was_taken_away(temporary))
+                return bool(temporary);
+            errno = EEXIST; // another name will do
+            return false;
         });
     if (!created)
         return false;

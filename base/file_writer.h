@@ -24,6 +24,9 @@ public:
     // Without a commit the target stays as it was.
     ~file_writer();
 
+    // Before the first write: keeps the contents, the old ones too, from all users but the file's owner.
+    void close_to_others();
+
     // After a failure this does nothing, so it is enough to look at the commit.
     bool write(const void* data, size_t n);
     [[nodiscard]] bool commit();

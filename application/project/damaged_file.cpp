@@ -5,11 +5,12 @@
 
 #include <cerrno>
 
-bool set_damaged_file_aside(const std::string& path, std::string* outcome)
+bool set_file_aside(const std::string& path, const std::string& word, std::string* outcome)
 {
-    std::string kept = path + ".damaged";
+    const std::string first = path + '.' + word;
+    std::string kept = first;
     for (int number = 2; file_write_time(kept.c_str()) != -1; number++)
-        kept = path + ".damaged " + std::to_string(number);
+        kept = first + ' ' + std::to_string(number);
 
     const bool renamed = rename_file(path.c_str(), kept.c_str());
     *outcome =

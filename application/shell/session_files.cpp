@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "base/log.h"
 #include "base/path.h"
+#include "base/private_file.h"
 #include "px/application.h"
 #include "px/file_system.h"
 #include "ui/settings/value_parser.h"
@@ -29,7 +30,7 @@ public:
         if (fault.empty())
             return;
         std::string outcome;
-        set_damaged_file_aside(file, &outcome);
+        set_file_aside(file, "damaged", &outcome);
         found = { {}, "Unable to restore " + display_path(file) + ": " + fault + "\n\n" + outcome };
     }
 
@@ -89,7 +90,7 @@ bool write_session_file(const std::string& path, const value& session, std::stri
 {
     string_buffer text;
     write_pretty_value(session, &text);
-    return write_file(path.c_str(), text.data(), text.size(), reason) || log_failure(path, *reason);
+    return write_private_file(path.c_str(), text.data(), text.size(), reason) || log_failure(path, *reason);
 }
 
 bool move_session_file(const std::string& from, const std::string& to, std::string* reason)

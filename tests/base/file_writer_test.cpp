@@ -1,5 +1,6 @@
 #include "base/file.h"
 #include "base/file_writer.h"
+#include "base/private_file.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/temp_dir.h"
 
@@ -37,22 +38,44 @@ struct stat status_of(const std::string& path)
     return status;
 }
 
-// Runs the function on a thread whose every system call of that number fails as on a broken disk, or ends the process.
-void with_failing_call(uint32_t number, const std::function<void()>& function,
-                       uint32_t outcome = SECCOMP_RET_ERRNO | EIO)
+// Runs the function on a thread that has these rules for its system calls.
+void with_rules(std::vector<sock_filter> rules, const std::function<void()>& function)
 {
     std::thread([&] {
-        sock_filter rules[] = {
-            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
-            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, number, 0, 1),
-            BPF_STMT(BPF_RET | BPF_K, outcome),
-            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
-        };
-        const sock_fprog program = { std::size(rules), rules };
+        const sock_fprog program = { static_cast<unsigned short>(rules.size()), rules.data() };
         ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
         ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
         function();
     }).join();
+}
+
+// Every system call of that number fails as on a broken disk, or ends the process.
+void with_failing_call(uint32_t number, const std::function<void()>& function,
+                       uint32_t outcome = SECCOMP_RET_ERRNO | EIO)
+{
+    with_rules(
+        {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, number, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, outcome),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        },
+        function);
+}
+
+// As on a file system that has no files without a name.
+void without_nameless_files(const std::function<void()>& function)
+{
+    with_rules(
+        {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 3),
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[2])),
+            BPF_JUMP(BPF_JMP | BPF_JSET | BPF_K, O_TMPFILE & ~O_DIRECTORY, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        },
+        function);
 }
 
 class FileWriter : public testing::Test
@@ -177,6 +200,37 @@ TEST_F(FileWriter, TakesAwayWhatAKillBeforeTheRenameHasLeft)
 
     ASSERT_TRUE(save(file));
     EXPECT_EQ(entry_count(), 1);
+}
+
+TEST_F(FileWriter, SeveralMaySaveOneFileAtOnce)
+{
+    std::mutex lock;
+    std::set<std::string> faults;
+    const auto save_often = [&] {
+        for (int i = 0; i < 300; ++i)
+            if (std::string fault; !write_file(file.c_str(), "new", 3, &fault))
+            {
+                const std::lock_guard guard(lock);
+                faults.insert(fault);
+            }
+    };
+    without_nameless_files([&] {
+        std::vector<std::jthread> writers;
+        for (int i = 0; i < 6; ++i)
+            writers.emplace_back(save_often);
+    });
+    EXPECT_EQ(faults, std::set<std::string>());
+    EXPECT_EQ(dir.read("file"), "new");
+    EXPECT_EQ(entry_count(), 1);
+}
+
+TEST_F(FileWriter, ClosesAFileToOtherUsers)
+{
+    for (const std::string& path : { file, dir / "fresh" })
+    {
+        EXPECT_TRUE(write_private_file(path.c_str(), "new", 3, &reason));
+        EXPECT_EQ(status_of(path).st_mode & ALLPERMS, 0600u);
+    }
 }
 
 TEST_F(FileWriter, KeepsHardLinksTogether)

@@ -1,10 +1,14 @@
 #include "application/shell/session_files.h"
+#include "base/app_paths.h"
+#include "base/build_info.h"
 #include "base/file.h"
 #include "tests/support/application_test.h"
 #include "tests/support/full_disk.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+
+#include <filesystem>
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -70,6 +74,17 @@ TEST_F(Session, TheAutoSaveWinsAndBringsBackWindowsWithTheirIds)
                                            HasSubstr("\"last_window_id\": 8"), Not(HasSubstr("stale"))));
     auto_save();
     EXPECT_EQ(saved(auto_save_file), "(none)");
+}
+
+TEST_F(Session, NoOtherUserCanReadIt)
+{
+    std::filesystem::permissions(data_path(""), std::filesystem::perms(0755));
+    write_data(session_file, "{}");
+    ASSERT_TRUE(init_paths(0, nullptr, product_name));
+    start();
+    ASSERT_TRUE(windows().can_quit());
+    EXPECT_EQ(std::filesystem::status(data_path("")).permissions(), std::filesystem::perms(0700));
+    EXPECT_EQ(std::filesystem::status(data_path(session_file)).permissions(), std::filesystem::perms(0600));
 }
 
 TEST_F(Session, AHugeOneInTheFormOfAnArrayIsRead)

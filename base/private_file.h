@@ -1,0 +1,11 @@
+// What no other user may read.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+// Also closes a folder that is there already.
+bool create_private_dir(const char* path);
+
+// Like write_file of base/file.h.
+[[nodiscard]] bool write_private_file(const char* path, const void* data, uint64_t n, std::string* reason);
