@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/log.h"
+#include "ui/settings/changed_list.h"
 #include "ui/settings/commented_map.h"
 #include "ui/settings/value_writer.h"
 #include "zuradev/core/notification_manager.h"
@@ -28,15 +29,24 @@ void show(error failure)
     reportError(failure.format());
 }
 
-// Does to the target what has been done to before to make it after.
+// Does to the target what has been done to before to make it after. Of a list that is in all three, only the entries
+// change.
 value_map with_changes(value_map target, const value_map& before, const value_map& after)
 {
     for (const auto& [key, old_value] : before)
         if (!after.contains(key))
             target.erase(key);
     for (const auto& [key, new_value] : after)
-        if (const auto old = before.find(key); old == before.end() || old->second != new_value)
-            target[key] = new_value;
+    {
+        const auto old = before.find(key);
+        if (old != before.end() && old->second == new_value)
+            continue;
+        value& current = target[key];
+        const bool are_lists =
+            old != before.end() && old->second.is_array() && new_value.is_array() && current.is_array();
+        current = are_lists ? with_changed_entries(current.as_vector(), old->second.as_vector(), new_value.as_vector())
+                            : new_value;
+    }
     return target;
 }
 

@@ -234,6 +234,15 @@ TEST_F(SettingsLoader, KeepsEditsThatItHasNotReadYet)
     EXPECT_EQ(settings_loader(packages.file_system(), packages.packages()).load_settings(name)->values, expected);
 }
 
+TEST_F(SettingsLoader, ChangesOnlyItsOwnEntriesOfAListThatTheUserEditsToo)
+{
+    packages.write(user_file, R"({"words": ["a", "b", "c"]})");
+    load();
+    packages.folder.write(user_file, R"({"words": ["by hand", "a", "b"]})");
+    set_and_flush("words", value_array{ "b", "c", "new" });
+    EXPECT_EQ(get("words"), value(value_array{ "by hand", "b", "new" }));
+}
+
 TEST_F(SettingsLoader, KeepsTheUsersFileWhenFlushedDuringTheFirstLoad)
 {
     packages.write(user_file, R"({"mine": 1})");

@@ -27,8 +27,8 @@ SP<SpellChecker> DictionaryManager::findSpellChecker(const std::wstring& diction
 
 void DictionaryManager::ignoreWord(zevur::usubstring word)
 {
-    ignoredWords->add(trimmedWord(word));
-    optionsChanged_ = true;
+    addedWords.push_back(trimmedWord(word));
+    ignoredWords->add(addedWords.back());
     listeners.for_each([](SpellingListener* listener) { listener->updateWordSpelling(); });
 }
 
@@ -49,8 +49,12 @@ void DictionaryManager::loadOptions(SP<settings> options)
 
 void DictionaryManager::saveOptions(SP<settings> options) const
 {
-    std::vector<std::string> words = ignoredWords->sorted();
-    options->values[ignoredWordsKey] = value_array(words.begin(), words.end());
+    const value* saved = options->find(ignoredWordsKey);
+    value_array words = saved && saved->is_array() ? saved->as_vector() : value_array();
+    for (const std::string& word : addedWords)
+        if (std::ranges::find(words, value(word)) == words.end())
+            words.emplace_back(word);
+    options->values[ignoredWordsKey] = std::move(words);
 }
 
 void DictionaryManager::removeChangeListener(SpellingListener* listener)

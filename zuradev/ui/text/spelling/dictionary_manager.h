@@ -30,11 +30,11 @@ public:
     // Makes the word correct in every dictionary, and tells the listeners.
     void ignoreWord(zevur::usubstring word);
 
-    // The ignored words persist in the setting "ignored_words". Loading adds to them; neither call tells anybody.
+    // The ignored words persist in the setting "ignored_words", which is the user's to edit: loading adds its words to
+    // those here, and saving adds to it what ignoreWord has been given. Neither call tells anybody.
     void loadOptions(SP<settings> options);
     void saveOptions(SP<settings> options) const;
-    // Whether ignoreWord has been called, so that there is something to save.
-    bool optionsChanged() const { return optionsChanged_; }
+    bool optionsChanged() const { return !addedWords.empty(); }
 
     void addChangeListener(SpellingListener* listener) { listeners.add(listener, listener); }
     // Takes back one registration.
@@ -43,6 +43,6 @@ public:
 private:
     std::map<std::wstring, SP<SpellChecker>> checkers;
     SP<IgnoredWords> ignoredWords = make_sp<IgnoredWords>();
-    bool optionsChanged_ = false;
+    std::vector<std::string> addedWords; // by ignoreWord
     tagged_list<SpellingListener*> listeners;
 };

@@ -25,12 +25,6 @@ public:
         return std::binary_search(words.begin(), words.end(), word);
     }
 
-    std::vector<std::string> sorted() const
-    {
-        lock_guard guard(lock);
-        return words;
-    }
-
 private:
     mutable mutex lock;
     std::vector<std::string> words;

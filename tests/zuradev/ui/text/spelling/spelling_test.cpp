@@ -121,8 +121,10 @@ TEST_F(Spelling, IgnoredWordsHoldAtOnceAndPersist)
     EXPECT_EQ(listener.calls, 3);
     EXPECT_TRUE(manager().optionsChanged());
 
+    // The user has edited the list meanwhile.
+    options->values["ignored_words"] = value_array{ "by hand", "blarg" };
     manager().saveOptions(options);
-    EXPECT_EQ(options->values["ignored_words"], value(value_array{ "blarg", "blarg", "qwop", "éfoo" }));
+    EXPECT_EQ(options->values["ignored_words"], value(value_array{ "by hand", "blarg", "éfoo" }));
 }
 
 TEST_F(Spelling, AReadingThreadMayAskWhileWordsAreIgnored)
