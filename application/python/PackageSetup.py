@@ -13,7 +13,8 @@ class SetupError(Exception):
 
 
 def upgrade(shipped, installed, pristine, packages, backup):
-    """Installs the archives that differ from their copies in `pristine`, and returns their number."""
+    """Installs the archives that differ from their copies in `pristine`, or whose folder has gone, and returns their
+    number."""
     os.makedirs(os.path.join(packages, "User"), exist_ok=True)
     os.makedirs(pristine, exist_ok=True)
     while os.path.exists(backup):
@@ -21,7 +22,11 @@ def upgrade(shipped, installed, pristine, packages, backup):
 
     sources = _archives_in(shipped) | _archives_in(installed)
     copies = _archives_in(pristine)
-    changed = sorted(name for name in sources | copies if _stamp(sources.get(name)) != _stamp(copies.get(name)))
+    changed = sorted(
+        name
+        for name in sources | copies
+        if _stamp(sources.get(name)) != _stamp(copies.get(name)) or not os.path.isdir(os.path.join(packages, name))
+    )
 
     failures = []
     for name in changed:
@@ -56,6 +61,7 @@ def _install(source, copy, name, packages, backup):
         _replace_files(os.path.join(packages, name), _files_of_copy(copy), _files_of(source) if source else {},
                        os.path.join(backup, name))
     if source:
+        os.makedirs(os.path.join(packages, name), exist_ok=True)  # an empty archive has one too
         shutil.copyfile(source, copy)
         status = os.stat(source)
         os.utime(copy, ns=(status.st_atime_ns, status.st_mtime_ns))
@@ -100,15 +106,25 @@ def _replace_files(folder, old_files, new_files, backup):
             os.makedirs(os.path.dirname(path), exist_ok=True)
             with open(path, "wb") as file:
                 file.write(contents)
-        for name in old_files.keys() - new_files.keys() | changed.keys():
-            path = os.path.join(folder, name)
-            if os.path.lexists(path):
-                _move(path, os.path.join(backup, name))
-            if name in changed:
-                _move(os.path.join(prepared, name), path)
+        # All of them first, since a file may leave its name to a folder. A folder that leaves its name to a file comes
+        # before what is in it, and goes as a whole.
+        for name in sorted(old_files.keys() - new_files.keys() | changed.keys()):
+            _put_away(folder, name, backup)
+        for name in changed:
+            _move(os.path.join(prepared, name), os.path.join(folder, name))
     finally:
         shutil.rmtree(prepared, ignore_errors=True)
         _remove_if_empty(os.path.dirname(backup))
+
+
+def _put_away(folder, name, backup):
+    """Makes the name free, also where a file stands in the place of one of its folders."""
+    parts = name.split("/")
+    for length in range(1, len(parts) + 1):
+        taken = "/".join(parts[:length])
+        path = os.path.join(folder, taken)
+        if os.path.lexists(path) and (length == len(parts) or not os.path.isdir(path)):
+            return _move(path, os.path.join(backup, taken))
 
 
 def _remove_if_empty(folder):

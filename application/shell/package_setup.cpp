@@ -22,6 +22,15 @@ void list_archives(const std::string& folder, std::vector<file_info>* out, memor
     scan_dir(folder, "*.corvane-package", false, nullptr, nullptr, out, arena);
 }
 
+bool has_package_folder(const std::string& data_dir, const_substring name)
+{
+    const std::string path = data_dir + "/Packages/" + name.str();
+    if (directory_exists(path.c_str()))
+        return true;
+    log_helper() << "there is no " << path << ", running PackageSetup";
+    return false;
+}
+
 std::string backup_folder(const std::string& data_dir)
 {
     const time_t now = time(nullptr);
@@ -55,8 +64,12 @@ bool should_run_package_setup(const std::string& source_dir, const std::string& 
         return true;
     }
 
+    if (!has_package_folder(data_dir, "User"))
+        return true;
     for (const file_info& source : sources)
     {
+        if (!has_package_folder(data_dir, base_name(source.name)))
+            return true;
         const std::string path = data_dir + pristine_folder + '/' + leaf_name(source.name).str();
         if (file_info copy; !stat_file(path.c_str(), &copy) || copy.size != source.size || copy.mtime < source.mtime)
         {

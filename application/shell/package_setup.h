@@ -3,7 +3,8 @@
 
 #include <string>
 
-// Whether the archives differ from those that were installed last. Cheap enough for every start.
+// Whether the archives differ from those that were installed last, or a folder that they need has gone. Cheap enough
+// for every start.
 bool should_run_package_setup(const std::string& source_dir, const std::string& data_dir);
 
 // Has "PackageSetup.py" do the work, so Python must be running. The output is what it printed. After a failure, such as

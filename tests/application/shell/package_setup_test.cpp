@@ -11,6 +11,7 @@
 #include <filesystem>
 
 namespace fs = std::filesystem;
+using testing::AllOf;
 using testing::HasSubstr;
 
 namespace
@@ -78,6 +79,36 @@ TEST_F(PackageSetup, AnUpgradeReplacesOnlyWhatTheArchiveBroughtAndKeepsThat)
     EXPECT_EQ(files_below("data/Packages"), "A/changed=2 A/mine=kept A/same=1");
     const std::string stamp = fs::directory_iterator(dir / "data/Backup")->path().filename();
     EXPECT_EQ(files_below("data/Backup/" + stamp), "A/changed=by hand A/sub/dropped=1");
+}
+
+TEST_F(PackageSetup, BringsBackFoldersThatHaveGone)
+{
+    pack("shipped/A", "x 1");
+    pack("shipped/B", "y 1");
+    ASSERT_TRUE(run()) << output;
+    for (const char* lost : { "data/Packages/User", "data/Packages/A", "data/Packages" })
+    {
+        fs::remove_all(dir / lost);
+        EXPECT_TRUE(is_due() && run()) << lost << output;
+        EXPECT_TRUE(fs::is_directory(dir / "data/Packages/User"));
+        EXPECT_EQ(files_below("data/Packages"), "A/x=1 B/y=1");
+        EXPECT_FALSE(is_due());
+    }
+}
+
+TEST_F(PackageSetup, AFileAndAFolderMayTradePlaces)
+{
+    const auto files_after = [this](const char* archive) {
+        pack("shipped/A", archive);
+        EXPECT_TRUE(is_due() && run()) << output;
+        return files_below("data/Packages");
+    };
+    EXPECT_EQ(files_after("a 1 b/a 1 b/b 1 b/c/d 1"), "A/a=1 A/b/a=1 A/b/b=1 A/b/c/d=1");
+    dir.write("data/Packages/A/b/mine", "in the way");
+    dir.write("data/Packages/A/c", "mine");
+    EXPECT_EQ(files_after("a/a 2 a/b/c 2 b 2"), "A/a/a=2 A/a/b/c=2 A/b=2 A/c=mine");
+    EXPECT_EQ(files_after("a 3 b/b 3 c/d 3"), "A/a=3 A/b/b=3 A/c/d=3");
+    EXPECT_THAT(files_below("data/Backup"), AllOf(HasSubstr("A/b/mine=in the way"), HasSubstr("A/c=mine")));
 }
 
 TEST_F(PackageSetup, AFullDiskLeavesThePackageAsItWas)
