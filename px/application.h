@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <vector>
 
 class px_file_system;
@@ -50,3 +51,7 @@ void px_exit_event_loop();
 
 // True for an event or a work item that runs inside another, whose dialog, menu or drag is still open.
 bool px_is_loop_nested();
+
+// Runs the wait for the end of such a dialog, menu or drag. A caller may hold a lock that others need meanwhile, and
+// whoever knows of it fills this in.
+extern void (*g_run_nested_wait)(const std::function<void()>& wait);

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/log.h"
 #include "base/process_locale.h"
+#include "px/application.h"
 
 #include <Python.h>
 
@@ -23,6 +24,7 @@ auto& g_output_buffer = *new std::string;
 
 constexpr char redirect_output[] = R"(
 import corvanelog
+import os
 import sys
 class LogWriter:
     def flush(self):
@@ -32,6 +34,10 @@ class LogWriter:
         return len(s)
 sys.stdout = LogWriter()
 sys.stderr = LogWriter()
+# Whoever asks gets the end of the file at once, rather than waiting for the terminal that has started the editor.
+sys.stdin = open(os.devnull)
+# A key takes the interpreter's lock several times, and each time waits at most so long for a busy thread.
+sys.setswitchinterval(0.0005)
 )";
 
 // A traceback may name a file whose name is no UTF-8, and must be shown all the same.
@@ -90,6 +96,15 @@ void start_interpreter()
     check(status);
 }
 
+// While a plugin's call waits for the user, the threads of plugins run on.
+void wait_without_lock(const std::function<void()>& wait)
+{
+    PyThreadState* const caller = PyGILState_Check() ? PyEval_SaveThread() : nullptr;
+    wait();
+    if (caller)
+        PyEval_RestoreThread(caller);
+}
+
 void append_to_module_path(const std::string& folder)
 {
     PyObject* entry = PyUnicode_DecodeFSDefault(folder.c_str());
@@ -120,6 +135,7 @@ void python_init(const char*, const char* executable_dir, const std::function<vo
     // Never released, so that the main thread keeps one state for all its calls.
     PyGILState_Ensure();
     g_main_thread_state = PyEval_SaveThread();
+    g_run_nested_wait = wait_without_lock;
 }
 
 void python_shutdown()

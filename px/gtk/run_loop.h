@@ -3,6 +3,8 @@
 
 #include "base/guarded.h"
 
+#include <functional>
+
 // What the windows do for the loop, each function for all of them. They fill it in before the first one is made.
 struct window_hooks
 {
@@ -18,7 +20,10 @@ void request_pre_sleep();
 // When that was asked for more than a frame ago, runs the hook now and answers true.
 bool run_overdue_pre_sleep();
 
-// Runs the loop from within a callback, for a call that returns only when the user has done something.
+// Runs the loop from within a callback until the condition holds.
+void run_loop_until(const std::function<bool()>& condition);
+
+// The same for a call that returns only when the user has done something.
 class nested_loop
 {
 public:

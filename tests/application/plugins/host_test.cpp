@@ -1,6 +1,8 @@
 #include "application/panel/status_bar.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_folders.h"
+#include "base/file.h"
+#include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
 #include "px/menu.h"
 #include "tests/support/plugin_fixture.h"
@@ -78,6 +80,38 @@ TEST_F(PluginHost, RunsTheLinesOfTheConsole)
     f.shown.type("view.window().id() + 41");
     f.shown.key("enter");
     EXPECT_THAT(f.printed(), HasSubstr("42\n"));
+}
+
+TEST_F(PluginHost, GivesPluginsAnEmptyStandardInput)
+{
+    int terminal[2];
+    ASSERT_TRUE(pipe(terminal) == 0 && write(terminal[1], "typed\n", 6) == 6 && dup2(terminal[0], 0) == 0);
+    plugin_fixture f;
+    f.printed();
+    EXPECT_THAT(f.console("input()"), HasSubstr("EOFError"));
+    EXPECT_THAT(f.console("help()"), HasSubstr("leaving help"));
+}
+
+TEST_F(PluginHost, LetsOtherThreadsRunWhileAPluginShowsADialog)
+{
+    plugin_fixture f;
+    const std::string ticks = f.files / "ticks";
+    f.console("import threading, time");
+    f.console("log = open('" + ticks + "', 'w')");
+    f.console("tick = lambda: any(print('.', file=log, flush=True) or time.sleep(0.001) for _ in iter(int, 1))");
+    f.console("threading.Thread(target=tick, daemon=True).start()");
+    bool has_ticked = false;
+    f.dialogs.meanwhile = [&] {
+        const int64_t before = file_size(ticks.c_str());
+        const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+        run_loop_until([&] {
+            px_set_timeout([] {}, 1);
+            has_ticked = file_size(ticks.c_str()) > before + 1;
+            return has_ticked || std::chrono::steady_clock::now() > deadline;
+        });
+    };
+    f.console("corvane.message_dialog('')");
+    EXPECT_TRUE(has_ticked);
 }
 
 TEST_F(PluginHost, ShowsTheCaretThatAPluginHasMoved)
