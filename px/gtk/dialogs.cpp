@@ -102,20 +102,21 @@ private:
     }
 };
 
-// Offers the first of the filters that has the extension. False when there is none.
-bool offer_file_type(file_dialog& dialog, const px_file_filters& filters, const_substring extension)
+// Offers the first of the filters that has the extension, and answers its extensions.
+std::vector<const_substring> offer_file_type(file_dialog& dialog, const px_file_filters& filters,
+                                             const_substring extension)
 {
     const auto has_extension = [&](const auto& filter) { return std::ranges::count(filter.second, extension) != 0; };
     const auto type = std::ranges::find_if(filters, has_extension);
     if (extension.empty() || type == filters.end())
-        return false;
+        return {};
 
     std::vector<std::string> patterns;
     for (const_substring each : type->second)
         patterns.push_back("*." + each.str());
     dialog.add_filter(type->first, patterns);
     dialog.add_filter("All Files", { "*" });
-    return true;
+    return type->second;
 }
 
 bool may_write(const file_dialog& dialog, const std::string& path)
@@ -154,14 +155,15 @@ bool px_show_save_dialog(px_window_t* window, const px_file_filters& filters, co
     dialog.add_default_button("_Save", GTK_RESPONSE_ACCEPT);
     const c_ptr<char, g_free> shown_name{ g_filename_display_name(name.empty() ? "untitled" : name.str().c_str()) };
     gtk_file_chooser_set_current_name(dialog.chooser(), shown_name.get());
-    const bool has_type = offer_file_type(dialog, filters, extension);
+    const std::vector<const_substring> known = offer_file_type(dialog, filters, extension);
     const std::string suffix = extension.empty() ? "" : "." + extension.str();
 
     // The question about an existing file is asked here, because only the finished name tells which file that is.
     for (std::vector<std::string> chosen; dialog.choose(&chosen); chosen.clear())
     {
         std::string& path = chosen.front();
-        if (has_type && !leaf_name(path).find('.'))
+        // What follows a dot may be a part of the name, as in "site.v2".
+        if (!known.empty() && std::ranges::count(known, ::extension(path)) == 0)
             path += suffix;
         if (path.ends_with(suffix + suffix))
             path.resize(path.size() - suffix.size());

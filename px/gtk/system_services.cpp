@@ -66,8 +66,7 @@ int wait_for_child(GPid child)
     std::optional<int> status;
     const auto on_exit = [](GPid, int how, void* out) { *static_cast<std::optional<int>*>(out) = how; };
     g_child_watch_add(child, on_exit, &status);
-    while (!status)
-        g_main_context_iteration(nullptr, true);
+    run_loop_until([&] { return status.has_value(); });
     return WIFEXITED(*status) ? WEXITSTATUS(*status) : killed_base + WTERMSIG(*status);
 }
 
@@ -131,8 +130,13 @@ bool px_administrator_copy_file(const char* source, const char* destination)
 {
     constexpr int dismissed = 126, not_authorised = 127;
     const std::string from = absolute_path(source), to = absolute_path(destination);
-    const char* argv[] = { "pkexec", "--disable-internal-agent", "/bin/cp", "-f", "--", from.c_str(), to.c_str(),
-                           nullptr };
+    // While the user types the password, the destination may become a link to any file of the system.
+    const std::string input = "if=" + from, output = "of=" + to;
+    const char* argv[] = { "pkexec",       "--disable-internal-agent",
+                           "/bin/dd",      input.c_str(),
+                           output.c_str(), "oflag=nofollow",
+                           "conv=fsync",   "bs=1M",
+                           "status=none",  nullptr };
 
     GPid child = 0;
     call_error error;

@@ -52,6 +52,15 @@ TEST_F(SystemServices, TheAdministratorCopiesWhileNoWorkRuns)
     EXPECT_TRUE(run_until([&] { return has_run; }));
 }
 
+TEST_F(SystemServices, TheAdministratorFollowsNoLinkThatSomebodyHasPutThere)
+{
+    install("pkexec", R"(/bin/ln -sf other "${0%/bin/*}/file"; shift; exec "$@" 2>/dev/null)");
+    const std::string file = dir.write("file", "old");
+    dir.write("other", "secret");
+    EXPECT_FALSE(px_administrator_copy_file(dir.write("new", "text").c_str(), file.c_str()));
+    EXPECT_EQ(dir.read("other"), "secret");
+}
+
 TEST_F(SystemServices, ACopyThatDidNotEndWellIsAFailure)
 {
     const struct

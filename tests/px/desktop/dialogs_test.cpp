@@ -221,10 +221,8 @@ TEST_F(Dialogs, SaveGivesTheNameOneExtension)
     {
         const char *extension, *typed, *expected;
     } cases[] = {
-        { "txt", "a", "a.txt" },
-        { "txt", "a.txt.txt", "a.txt" },
-        { "txt", "a.md", "a.md" },
-        { "", "Makefile", "Makefile" },
+        { "txt", "a", "a.txt" },       { "txt", "a.txt.txt", "a.txt" }, { "txt", "a.text", "a.text" },
+        { "txt", "a.v2", "a.v2.txt" }, { "", "Makefile", "Makefile" },
     };
     for (std::string path; auto& c : cases)
     {

@@ -53,8 +53,10 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorag
     read->storage = std::move(storage);
 
     queueRead([read] {
-        readDocument(*read);
-        px_set_timeout([read] { finish_read(*read); }, 0);
+        const NewSyntax* awaited = readDocument(*read);
+        if (!awaited)
+            px_set_timeout([read] { finish_read(*read); }, 0);
+        return awaited;
     });
 }
 

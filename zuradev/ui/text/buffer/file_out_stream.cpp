@@ -4,10 +4,20 @@
 #include "px/system_services.h"
 
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 
 namespace
 {
+
+// Whoever owns the file or a folder above it could put another in its place while the user types the password.
+bool isOutOfReach(std::filesystem::path path)
+{
+    for (struct stat status; lstat(path.c_str(), &status) == 0 && status.st_uid == 0; path = path.parent_path())
+        if (path == path.root_path())
+            return true;
+    return false;
+}
 
 // The administrator is no help against a full disk, a folder, or a file that its owner has made read-only.
 bool needsAdministrator(const std::string& path)
@@ -21,9 +31,13 @@ bool needsAdministrator(const std::string& path)
 } // namespace
 
 FileOutStream::FileOutStream(const std::string& path, std::function<void()> onWritten)
-    : destPath(path), writer(std::make_unique<file_writer>(path.c_str())), onWritten(std::move(onWritten))
+    : writer(std::make_unique<file_writer>(path.c_str())), onWritten(std::move(onWritten))
 {
-    if (writer->failed() && needsAdministrator(destPath))
+    if (!writer->failed() || !needsAdministrator(path))
+        return;
+    std::error_code missing;
+    destPath = std::filesystem::canonical(path, missing);
+    if (isOutOfReach(destPath))
         redirectToTemporaryFile();
 }
 

@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// Saves to a file. One that belongs to somebody else, and is closed to the user, is written as a temporary file and
+// Saves to a file. One that belongs to the administrator, and is closed to the user, is written as a temporary file and
 // copied into place with the administrator's rights.
 class FileOutStream : public OutStream
 {
@@ -21,7 +21,7 @@ public:
 private:
     void redirectToTemporaryFile();
 
-    const std::string destPath;
+    std::string destPath; // for the administrator, without links
     std::string tempPath; // empty for a direct write
     std::unique_ptr<file_writer> writer;
     std::function<void()> onWritten;

@@ -39,23 +39,25 @@ std::wstring askForSyntax(ReadData& read, zevur::usubstring text)
 class Ingestion
 {
 public:
-    Ingestion(ReadData& read, bool& askedForSyntax) : read(read), askedForSyntax(askedForSyntax) {}
+    explicit Ingestion(ReadData& read) : read(read) {}
 
-    void add(std::span<wchar_t> piece, bool final)
+    // False when the read has to wait for the turn of its grammar, and then to start again.
+    [[nodiscard]] bool add(std::span<wchar_t> piece, bool final)
     {
         lineEndings.add({ piece.data(), piece.data() + piece.size() }, final);
         const zevur::usubstring text = normaliseNewlines(piece, newlineState);
         if (text.empty())
-            return;
+            return true;
 
-        if (read.firstLineCallback && !std::exchange(askedForSyntax, true))
+        if (read.firstLineCallback && !std::exchange(read.askedForSyntax, true))
             read.storage->syntax(askForSyntax(read, text));
         // A short file is not kept waiting for a long one.
-        if (!turn && !final)
-            turn.emplace(read.storage->syntax().get());
+        if (!turn && !final && !turn.emplace(read.storage->syntax().get()).isHeld())
+            return false;
         if (!loader)
             loader.emplace(*read.storage);
         loader->append(text);
+        return true;
     }
 
     void finish()
@@ -69,7 +71,6 @@ public:
 
 private:
     ReadData& read;
-    bool& askedForSyntax;
     LineEndingDetector lineEndings;
     NewlineState newlineState = NewlineState::None;
     std::optional<GrammarTurn> turn;
@@ -80,8 +81,7 @@ private:
 int readOpenFile(ReadData& read, int file)
 {
     DecodeBuffer decoder(read.encoding, read.fallbackEncoding);
-    bool askedForSyntax = false;
-    std::optional<Ingestion> ingestion(std::in_place, read, askedForSyntax);
+    std::optional<Ingestion> ingestion(std::in_place, read);
     for (bool final = false; !final;)
     {
         if (read.cancelled)
@@ -95,7 +95,11 @@ int readOpenFile(ReadData& read, int file)
         final = size_t(count) < space.size();
         if (decoder.decode(size_t(count), final) == DecodeBuffer::Result::Decoded)
         {
-            ingestion->add(decoder.output(), final);
+            if (!ingestion->add(decoder.output(), final))
+            {
+                read.awaitedGrammar = read.storage->syntax().get();
+                return 0;
+            }
             continue;
         }
 
@@ -103,7 +107,7 @@ int readOpenFile(ReadData& read, int file)
             return errno;
         final = false;
         read.bytesRead = 0;
-        ingestion.emplace(read, askedForSyntax);
+        ingestion.emplace(read);
         read.storage->clear();
     }
 
@@ -149,18 +153,22 @@ std::optional<file_info> examineFile(const std::string& path)
     return info;
 }
 
-void readDocument(ReadData& read)
+const NewSyntax* readDocument(ReadData& read)
 try
 {
+    read.bytesRead = 0;
+    read.awaitedGrammar = nullptr;
     if (read.cancelled)
-        return;
+        return nullptr;
     if (read.contents)
         readContents(read);
     else if (!read.pathUtf8.empty())
         read.error = readFile(read);
+    return read.awaitedGrammar;
 }
 catch (const std::exception&)
 {
     // Lexing throws nothing, so the text has outgrown the memory.
     read.error = ENOMEM;
+    return nullptr;
 }

@@ -28,6 +28,8 @@ struct ReadData
     std::unique_ptr<TokenStorage> storage;
     std::optional<file_info> fileInfo; // at the start
     int error = 0;                     // the system's number; the storage is then of no use
+    bool askedForSyntax = false;
+    const NewSyntax* awaitedGrammar = nullptr;
     bool lostBytes = false;
     bool changedMeanwhile = false;
 };
@@ -35,5 +37,6 @@ struct ReadData
 // The state of a file, without its name.
 std::optional<file_info> examineFile(const std::string& path);
 
-// Fills the storage. It waits for the main thread to answer about the first line, so it must not run there.
-void readDocument(ReadData& read);
+// Fills the storage. It waits for the main thread to answer about the first line, so it must not run there. What it
+// answers is for queueRead.
+[[nodiscard]] const NewSyntax* readDocument(ReadData& read);

@@ -6,6 +6,7 @@
 #include "px/main_queue.h"
 
 #include <deque>
+#include <map>
 #include <set>
 #include <utility>
 
@@ -16,22 +17,24 @@ constexpr int maxReaders = 4;
 constexpr int readersAtStart = 2;
 constexpr int threadRetryMs = 100;
 
+using Read = std::function<const NewSyntax*()>;
+
 struct ReaderPool
 {
     mutex readerLock;
-    std::deque<std::function<void()>> pendingReads;
+    std::deque<Read> pendingReads;
     int runningReaders = 0;
     bool readingStarted = false;
 
     std::set<const NewSyntax*> grammarsInUse;
-    condition_variable turnEnded;
+    std::multimap<const NewSyntax*, Read> waitingReads; // by the grammar whose turn they want
 };
 
 // Never destroyed: readers may run while the process ends.
 ReaderPool& pool = *new ReaderPool;
 
 // Empty when there is none, upon which the reader has to end.
-std::function<void()> takeNextRead()
+Read takeNextRead()
 {
     lock_guard guard(pool.readerLock);
     if (pool.pendingReads.empty())
@@ -39,15 +42,25 @@ std::function<void()> takeNextRead()
         --pool.runningReaders;
         return {};
     }
-    std::function<void()> read = std::move(pool.pendingReads.front());
+    Read read = std::move(pool.pendingReads.front());
     pool.pendingReads.pop_front();
     return read;
 }
 
+void waitForTurn(Read read, const NewSyntax* grammar)
+{
+    lock_guard guard(pool.readerLock);
+    if (pool.grammarsInUse.contains(grammar))
+        pool.waitingReads.emplace(grammar, std::move(read));
+    else
+        pool.pendingReads.push_front(std::move(read));
+}
+
 void read_thread_func()
 {
-    while (const std::function<void()> read = takeNextRead())
-        guarded(read);
+    while (const Read read = takeNextRead())
+        if (const NewSyntax* grammar = guarded(read))
+            waitForTurn(read, grammar);
 }
 
 void startReader()
@@ -59,6 +72,12 @@ void startReader()
         ++pool.runningReaders;
     else
         px_set_timeout(startReader, threadRetryMs);
+}
+
+bool take(const NewSyntax* grammar)
+{
+    lock_guard guard(pool.readerLock);
+    return pool.grammarsInUse.insert(grammar).second;
 }
 
 } // namespace
@@ -74,7 +93,7 @@ void begin_reading_files()
         startReader();
 }
 
-void queueRead(std::function<void()> read)
+void queueRead(Read read)
 {
     {
         lock_guard guard(pool.readerLock);
@@ -83,16 +102,17 @@ void queueRead(std::function<void()> read)
     startReader();
 }
 
-GrammarTurn::GrammarTurn(const NewSyntax* grammar) : grammar(grammar)
-{
-    lock_guard guard(pool.readerLock);
-    while (!pool.grammarsInUse.insert(grammar).second)
-        pool.turnEnded.wait(guard);
-}
+GrammarTurn::GrammarTurn(const NewSyntax* grammar) : grammar(grammar), held(!grammar || take(grammar)) {}
 
 GrammarTurn::~GrammarTurn()
 {
-    lock_guard guard(pool.readerLock);
-    pool.grammarsInUse.erase(grammar);
-    pool.turnEnded.notify_all();
+    if (!held || !grammar)
+        return;
+    {
+        lock_guard guard(pool.readerLock);
+        pool.grammarsInUse.erase(grammar);
+        if (auto next = pool.waitingReads.extract(grammar))
+            pool.pendingReads.push_front(std::move(next.mapped()));
+    }
+    startReader();
 }

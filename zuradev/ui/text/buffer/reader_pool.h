@@ -8,11 +8,12 @@ class NewSyntax;
 // Reads wait for this call, so that the documents of a session do not compete with the start of the program.
 void begin_reading_files();
 
-// Reads begin in the order in which they were queued.
-void queueRead(std::function<void()> read);
+// Reads begin in the order in which they were queued. One that answers a grammar has not got its turn, and is called
+// again when that is free; meanwhile its thread serves others, or some long files would keep every short one waiting.
+void queueRead(std::function<const NewSyntax*()> read);
 
-// Waits until no other reader has the turn of that grammar, and holds it. Two that lex with one grammar at the same
-// time spend so long handing its mutex back and forth that they take longer than one after the other.
+// The right to lex a long file with a grammar, which one reader has at a time: two would spend so long handing its
+// mutex back and forth that they take longer than one after the other.
 class GrammarTurn
 {
 public:
@@ -20,6 +21,10 @@ public:
     GrammarTurn(GrammarTurn&&) = delete;
     ~GrammarTurn();
 
+    // False when another reader has it. Without a grammar there is nothing to wait for.
+    bool isHeld() const { return held; }
+
 private:
-    const NewSyntax* grammar;
+    const NewSyntax* const grammar;
+    const bool held;
 };

@@ -210,29 +210,33 @@ TEST_F(Files, ASaveThatFailsLeavesTheFileAndSaysWhy)
     unsubscribe_from_notifications(this);
 }
 
-TEST_F(Files, OnlyTheFileOfSomebodyElseIsSavedAsAdministrator)
+TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "Making a file that belongs to somebody else takes the administrator";
     const std::string copy = dir / "copy";
-    chmod(dir.write("pkexec", "#!/bin/sh\n/bin/cp \"$5\" " + copy + " && echo \"$5\" > " + copy + ".from\n").c_str(),
+    chmod(dir.write("pkexec", "#!/bin/sh\n/bin/dd \"$3\" of=" + copy + " && echo \"$3\" > " + copy + ".from\n").c_str(),
           0755);
     const std::string pathBefore = getenv("PATH");
     setenv("PATH", dir.path().c_str(), true);
     open("old");
     type("new ");
 
-    for (uid_t owner : { OrdinaryUser::nobody, uid_t(0) })
+    // Of the file, and of its folder.
+    constexpr std::pair<uid_t, uid_t> owners[] = { { OrdinaryUser::nobody, 0 }, { 0, OrdinaryUser::nobody }, { 0, 0 } };
+    for (const auto& [owner, folderOwner] : owners)
     {
         ASSERT_EQ(chown(path.c_str(), owner, owner) | chmod(path.c_str(), 0444), 0);
+        ASSERT_EQ(chown(dir.path().c_str(), folderOwner, folderOwner), 0);
         const OrdinaryUser user;
-        EXPECT_EQ(buffer->save(), owner == 0);
-        EXPECT_EQ(fs::exists(copy), owner == 0);
+        const bool safe = owner == 0 && folderOwner == 0;
+        EXPECT_EQ(buffer->save(), safe);
+        EXPECT_EQ(fs::exists(copy), safe);
     }
     EXPECT_EQ(dir.read("copy"), "new old");
     const std::string temporary = dir.read("copy.from");
-    EXPECT_THAT(temporary, testing::MatchesRegex("/tmp/corv tmp .{6}\\.txt\n"));
-    EXPECT_FALSE(fs::exists(temporary.substr(0, temporary.size() - 1)));
+    EXPECT_THAT(temporary, testing::MatchesRegex("if=/tmp/corv tmp .{6}\\.txt\n"));
+    EXPECT_FALSE(fs::exists(temporary.substr(3, temporary.size() - 4)));
     setenv("PATH", pathBefore.c_str(), true);
 }
 
@@ -353,16 +357,23 @@ TEST_F(Files, AReadMayBeCancelledAtAnyMoment)
     } while (random.has_time());
 }
 
-TEST_F(Files, ManyOfOneGrammarAreReadAtOnce)
+TEST_F(Files, LongOnesThatWaitForTheirGrammarLetAShortOnePass)
 {
     std::vector<SP<TextBuffer>> buffers;
-    for (size_t i = 0; i < 6; ++i)
-    {
-        const std::string file = dir.write(std::to_string(i), std::string(piece + i, '\n'));
+    const auto beginReading = [&](size_t lineCount) {
+        const std::string file = dir.write(std::to_string(lineCount), std::string(lineCount, '\n'));
         buffers.emplace_back(new TextBuffer)->associate(std::make_unique<FileBufferSource>(fromUtf8(file), Undefined));
+    };
+    {
+        const GrammarTurn somebodyReads(buffer->storage().syntax().get());
+        for (size_t i = 0; i < 6; ++i)
+            beginReading(piece + i);
+        beginReading(7);
+        ASSERT_TRUE(run_until([&] { return !buffers.back()->isReading(); }));
+        EXPECT_EQ(std::ranges::count_if(buffers, &TextBuffer::isReading), 6);
     }
     ASSERT_TRUE(run_until([&] { return std::ranges::none_of(buffers, &TextBuffer::isReading); }));
-    for (size_t i = 0; i < buffers.size(); ++i)
+    for (size_t i = 0; i < 6; ++i)
         EXPECT_EQ(buffers[i]->countNewlines(), piece + i);
 }
 
