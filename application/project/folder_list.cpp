@@ -43,7 +43,7 @@ include_exclude_filter also_excluding(const pattern_list& excluded, include_excl
 }
 
 // The kind is "file" or "folder".
-include_exclude_filter read_filter(const value& entry, const std::string& kind)
+include_exclude_filter read_filter(const value_map& entry, const std::string& kind)
 {
     const value *include = nullptr, *exclude = nullptr;
     get_child(entry, kind + "_include_patterns", &include);
@@ -65,6 +65,13 @@ std::string resolve_path(const_substring written, const_substring base)
     while (path.size() > 1 && path.back() == '/')
         path.pop_back();
     return base.empty() ? path : make_full_path(base, path);
+}
+
+const_substring path_from(const_substring base, const_substring path)
+{
+    const const_substring relative = make_relative_path(base, path);
+    // A subfolder that is really called "~" must not be read back as the home folder.
+    return !relative.empty() && relative.front() == '~' ? path : relative;
 }
 
 class mount_point_loaded_callback final : public catalogue_loaded_callback
@@ -106,18 +113,31 @@ folder_list::~folder_list()
 bool folder_list::add_directory(const_substring path, bool silent, const include_exclude_filter& file_filter,
                                 const include_exclude_filter& folder_filter, const std::string& name)
 {
+    value_map entry = { { "path", path } };
+    if (!name.empty())
+        entry["name"] = name;
+    write_filter(file_filter, "file", &entry);
+    write_filter(folder_filter, "folder", &entry);
+    return add_entry(path, silent, std::move(entry), "");
+}
+
+bool folder_list::add_entry(const_substring path, bool silent, value_map entry, const_substring base)
+{
     if (std::ranges::find(folders, path, &folder::path) != folders.end())
         return false;
     if (!silent)
         NotificationManager::instance()->statusMessage("Adding folder " + display_path(path) + "...");
 
+    std::string name;
+    get_child(entry, "name", &name);
+    const include_exclude_filter file_filter = read_filter(entry, "file"), folder_filter = read_filter(entry, "folder");
     const common_patterns common(*pattern_settings);
     const auto cat = make_sp<catalogue>(
         file_system, path, also_excluding(common.excluded_files, file_filter),
         also_excluding(common.excluded_folders, folder_filter), common.binary_files, default_file_compare,
         std::make_unique<mount_point_loaded_callback>(this, "Added folder ", silent), scan_priority);
-    folders.push_back(
-        { name, cat, std::make_unique<folder_catalogue_data_source>(cat, name), file_filter, folder_filter });
+    folders.push_back({ name, cat, std::make_unique<folder_catalogue_data_source>(cat, name), file_filter,
+                        folder_filter, std::move(entry), base.str() });
     data_source->add_source(folders.back().source.get(), true);
     report_change();
     return true;
@@ -215,14 +235,9 @@ void folder_list::write_to_value(value* out, const_substring base) const
     entries.reserve(folders.size());
     for (const folder& each : folders)
     {
-        const const_substring relative = make_relative_path(base, each.path());
-        // A subfolder that is really called "~" must not be read back as the home folder.
-        const bool is_misleading = !relative.empty() && relative.front() == '~';
-        value_map entry = { { "path", is_misleading ? each.path() : relative } };
-        if (!each.display_name.empty())
-            entry["name"] = each.display_name;
-        write_filter(each.file_filter, "file", &entry);
-        write_filter(each.folder_filter, "folder", &entry);
+        value_map entry = each.entry;
+        if (each.entry_base != base)
+            entry["path"] = path_from(base, each.path());
         entries.emplace_back(std::move(entry));
     }
     *out = std::move(entries);
@@ -245,9 +260,6 @@ void folder_list::read_from_value(const value& in, const_substring base)
 
 void folder_list::read_entry(const value& entry, const_substring base)
 {
-    std::string path, name;
-    if (!get_child(entry, "path", &path) || path.empty())
-        return;
-    get_child(entry, "name", &name);
-    add_directory(resolve_path(path, base), true, read_filter(entry, "file"), read_filter(entry, "folder"), name);
+    if (std::string path; get_child(entry, "path", &path) && !path.empty())
+        add_entry(resolve_path(path, base), true, entry.as_map(), base);
 }

@@ -47,7 +47,8 @@ public:
     // Sets one of the two, and is true below a folder's top row. A row that does not exist leaves both as they are.
     bool lookup_by_index(int row, catalogue::file** file, catalogue::dir** dir) const;
 
-    // The "folders" of project files and sessions. Paths below the base are relative to it; it may be empty.
+    // The "folders" of project files and sessions. An entry that was read with the same base is written as it was; in
+    // any other, a path below the base is relative to it. The base may be empty.
 
     void write_to_value(value* out, const_substring base) const;
     // Adds to the folders at hand.
@@ -66,9 +67,12 @@ private:
         // Its own, without those of the settings.
         include_exclude_filter file_filter;
         include_exclude_filter folder_filter;
+        value_map entry;
+        std::string entry_base;
     };
 
     void read_entry(const value& entry, const_substring base);
+    bool add_entry(const_substring path, bool silent, value_map entry, const_substring base);
     void settings_changed();
     void report_change() const;
 

@@ -1,6 +1,7 @@
 #include "application/project/project_file.h"
 
 #include "base/file.h"
+#include "ui/settings/changed_list.h"
 #include "ui/settings/commented_map.h"
 #include "ui/settings/error.h"
 #include "ui/settings/value_conversion.h"
@@ -18,13 +19,21 @@ struct stored_project
 
 bool load(const std::string& path, stored_project* out, std::string* complaint)
 {
-    error failure{ .operation = "parse project" };
     if (!read_file(path.c_str(), &out->text, max_settings_file_size))
+    {
         *complaint = "Unable to read project " + path;
-    else if (!parse_value(out->text, path, &out->contents, &failure))
-        *complaint = failure.format();
-    else
-        return true;
+        return false;
+    }
+
+    error failure{ .operation = "parse project" };
+    if (parse_value(out->text, path, &out->contents, &failure))
+    {
+        if (out->contents.is_map())
+            return true;
+        failure.message = "Expected a map";
+        failure.add_context(path, -1, -1);
+    }
+    *complaint = failure.format();
     return false;
 }
 
@@ -53,6 +62,12 @@ bool replace(const std::string& path, const stored_project& old, const value_map
     return write_file(path.c_str(), text.data(), text.size(), &reason) || refuse(path, reason, complaint);
 }
 
+value_array folder_entries(const value& project)
+{
+    const value* folders = project.is_map() ? find_folders(project.as_map()) : nullptr;
+    return folders && folders->is_array() ? folders->as_vector() : value_array();
+}
+
 } // namespace
 
 bool read_project_file(const std::string& path, value* project, std::string* complaint)
@@ -70,23 +85,26 @@ bool write_project_file(const std::string& path, const value_map& project, std::
     return load_before_writing(path, &old, complaint) && replace(path, old, project, complaint);
 }
 
-bool write_project_folders(const std::string& path, const value_map& project, std::string* complaint)
-{
-    stored_project old;
-    if (!load_before_writing(path, &old, complaint))
-        return false;
-
-    value_map edited = old.contents.is_map() ? old.contents.as_map() : project;
-    edited.erase("folders");
-    if (const auto folders = project.find("folders"); folders != project.end())
-        edited.insert(*folders);
-    return replace(path, old, edited, complaint);
-}
-
 const value* find_folders(const value_map& in)
 {
     const value* folders = nullptr;
     if (!get_child(in, "folders", &folders))
         get_child(in, "project", &folders);
     return folders;
+}
+
+value with_changed_folders(value project, const value& before, const value& after)
+{
+    const value_array old_entries = folder_entries(before), new_entries = folder_entries(after);
+    if (old_entries == new_entries)
+        return project;
+
+    value_map changed;
+    project.copy_to(&changed);
+    value_array folders = with_changed_entries(folder_entries(project), old_entries, new_entries);
+    changed.erase("folders");
+    // Without any, an empty list keeps those under the older name from coming back.
+    if (!folders.empty() || changed.contains("project"))
+        changed["folders"] = std::move(folders);
+    return changed;
 }

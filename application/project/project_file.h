@@ -9,10 +9,12 @@ inline constexpr char project_type_name[] = "Corvane Text Project";
 
 [[nodiscard]] bool read_project_file(const std::string& path, value* project, std::string* complaint);
 
-// Both keep the comments of the file that is there, and refuse to touch one that does not parse. The second changes
-// only its "folders", since the rest may have been edited after the project was read.
+// Keeps the comments of the file that is there, and refuses to touch one that does not parse.
 [[nodiscard]] bool write_project_file(const std::string& path, const value_map& project, std::string* complaint);
-[[nodiscard]] bool write_project_folders(const std::string& path, const value_map& project, std::string* complaint);
 
 // The entry "folders" of a project or a session, or else the one with its older name; null when there is neither.
 const value* find_folders(const value_map& in);
+
+// Does to the folders of a project, as another program may have left it, what has been done to those of before to make
+// those of after. All else stays as it is.
+value with_changed_folders(value project, const value& before, const value& after);

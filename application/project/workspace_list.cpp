@@ -2,9 +2,11 @@
 
 #include "application/project/damaged_file.h"
 #include "application/project/project_file.h"
+#include "application/project/workspace_copies.h"
 #include "base/file.h"
 #include "base/log.h"
 #include "base/path.h"
+#include "base/private_file.h"
 #include "px/dialogs.h"
 #include "ui/settings/error.h"
 #include "ui/settings/value_conversion.h"
@@ -29,7 +31,7 @@ void show_failure(const std::string& text)
 }
 
 // Of any size, since it holds texts. For a damaged one the complaint says what is wrong.
-workspace_state load(const std::string& path, value* workspace, std::string* complaint)
+workspace_state load(const std::string& path, value* workspace, std::string* version, std::string* complaint)
 {
     if (!file_exists(path.c_str()))
         return workspace_state::missing;
@@ -41,6 +43,7 @@ workspace_state load(const std::string& path, value* workspace, std::string* com
         return workspace_state::unreadable;
     }
 
+    *version = workspace_version(text);
     error failure{ .operation = "parse workspace" };
     if (parse_value(text, path, workspace, &failure))
     {
@@ -54,28 +57,32 @@ workspace_state load(const std::string& path, value* workspace, std::string* com
 }
 
 // False when the file is still in its place.
-bool keep_damaged(const std::string& path, const std::string& complaint)
+bool keep_aside(const std::string& path, const std::string& word, const std::string& complaint)
 {
     std::string outcome;
-    const bool renamed = set_damaged_file_aside(path, &outcome);
+    const bool renamed = set_file_aside(path, word, &outcome);
     show_failure(complaint + "\n\n" + outcome);
     return renamed;
 }
 
-// A window that came back with the session has never read its workspace.
-bool may_replace(const std::string& path)
+// Another editor may have put its own unsaved texts there.
+bool may_replace(const std::string& path, const std::string& known_version)
 {
-    value old;
-    std::string complaint;
-    const workspace_state state = load(path, &old, &complaint);
-    return state == workspace_state::missing || state == workspace_state::sound || keep_damaged(path, complaint);
+    std::string text;
+    if (!file_exists(path.c_str()) ||
+        (read_file(path.c_str(), &text, INT64_MAX) && workspace_version(text) == known_version))
+        return true;
+    return keep_aside(path, "changed", "The workspace " + path + " has been changed by another program.");
 }
 
-bool store(const std::string& path, const value& workspace, std::string* reason)
+bool store(const std::string& path, const value& workspace, std::string* version, std::string* reason)
 {
     string_buffer text;
     write_pretty_value(workspace, &text);
-    return write_file(path.c_str(), text.data(), text.size(), reason);
+    if (!write_private_file(path.c_str(), text.data(), text.size(), reason))
+        return false;
+    *version = workspace_version(text);
+    return true;
 }
 
 // Some project files hold the state of their window too.
@@ -86,7 +93,8 @@ bool is_combined(const value& project)
 }
 
 // The project file is cut down only once the rest is safe. After a failure the next read tries again.
-void split(const std::string& project_path, const std::string& workspace_path, value* workspace, value* project)
+void split(const std::string& project_path, const std::string& workspace_path, value* workspace, value* project,
+           std::string* version)
 {
     value_map rest = std::move(project->as_map()), kept;
     if (const value* folders = find_folders(rest))
@@ -99,7 +107,7 @@ void split(const std::string& project_path, const std::string& workspace_path, v
     *workspace = std::move(rest);
 
     std::string reason;
-    if (!store(workspace_path, *workspace, &reason) || !write_project_file(project_path, kept, &reason))
+    if (!store(workspace_path, *workspace, version, &reason) || !write_project_file(project_path, kept, &reason))
         log_helper() << "Unable to split project " << project_path << ": " << reason;
     *project = std::move(kept);
 }
@@ -120,16 +128,18 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 
     const std::string path = with_extension(project_path, workspace_extension);
     *workspace = value_map();
-    switch (load(path, workspace, &complaint))
+    std::string& version = known_versions[project_path];
+    switch (load(path, workspace, &version, &complaint))
     {
     case workspace_state::missing:
         if (is_combined(*project))
-            split(project_path, path, workspace, project);
+            split(project_path, path, workspace, project, &version);
         break;
-    case workspace_state::unreadable: keep_damaged(path, complaint); break;
-    case workspace_state::malformed: keep_damaged(path, complaint); return false;
+    case workspace_state::unreadable: keep_aside(path, "damaged", complaint); break;
+    case workspace_state::malformed: keep_aside(path, "damaged", complaint); return false;
     case workspace_state::sound: break;
     }
+    add_kept_texts(project_path, &workspace->as_map());
     commit(project_path);
     return true;
 }
@@ -137,14 +147,44 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 bool workspace_list::write_workspace(const std::string& project_path, const value& workspace)
 {
     const std::string path = with_extension(project_path, workspace_extension);
-    std::string reason = "The damaged file is in its way.";
-    if (!may_replace(path) || !store(path, workspace, &reason))
+    std::string& version = known_versions[project_path];
+    const std::string former = version;
+    std::string reason = "The file that is there is in its way.";
+    if (!may_replace(path, former) || !store(path, workspace, &version, &reason))
     {
         show_failure("Unable to write workspace " + path + "\n\n" + reason);
         return false;
     }
+    if (version != former)
+        drop_workspace_copy(project_path, former);
+    keep_workspace_copy(project_path, version, workspace);
     commit(project_path);
     return true;
+}
+
+// The copies go once the workspace itself holds their texts.
+void workspace_list::did_open(const std::string& project_path, const value& workspace)
+{
+    commit(project_path);
+    if (!has_workspace_copies(project_path))
+        return;
+    const std::string path = with_extension(project_path, workspace_extension);
+    std::string reason;
+    if (store(path, workspace, &known_versions[project_path], &reason))
+        drop_workspace_copies(project_path);
+    else
+        log_helper() << "Unable to write workspace " << path << ": " << reason;
+}
+
+std::string workspace_list::known_version(const std::string& project_path) const
+{
+    const auto known = known_versions.find(project_path);
+    return known != known_versions.end() ? known->second : "";
+}
+
+void workspace_list::set_known_version(const std::string& project_path, const std::string& version)
+{
+    known_versions[project_path] = version;
 }
 
 void workspace_list::clear_history(const std::string& keep)

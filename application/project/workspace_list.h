@@ -5,7 +5,8 @@
 inline constexpr char workspace_extension[] = "corvane-workspace";
 
 // The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
-// holds the session of the project's window, with its unsaved texts; so one that is damaged is renamed, never replaced.
+// holds the session of the project's window, with its unsaved texts; so one that is damaged, or that somebody else has
+// written since it was read, is renamed, never replaced.
 class workspace_list
 {
 public:
@@ -13,6 +14,14 @@ public:
     // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word.
     [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
     [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
+
+    // To be called when a window shows what was read. The project becomes the most recent one.
+    void did_open(const std::string& project_path, const value& workspace);
+
+    // Stands for the contents of the workspace as last read or written here; empty when that has not happened. The
+    // session keeps it for the projects that are open.
+    std::string known_version(const std::string& project_path) const;
+    void set_known_version(const std::string& project_path, const std::string& version);
 
     // The paths of the project files, the newest first.
     const history_list& recent() const { return history; }
@@ -24,6 +33,7 @@ public:
 
 private:
     history_list history{ history_list::drop_duplicates };
+    std::map<std::string, std::string> known_versions; // by the path of the project
 };
 
 value to_value(const workspace_list& list);

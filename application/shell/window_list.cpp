@@ -51,6 +51,9 @@ value write_window(window* written, edit_window::session_data mode)
                         { "window_id", editor->id() } };
     if (mode != edit_window::window_only)
         entry["workspace_name"] = editor->project_file_name();
+    if (const std::string version = editor->services().windows->workspaces().known_version(editor->project_file_name());
+        !version.empty())
+        entry["workspace_version"] = version;
     editor->write_session(&entry, mode);
     return entry;
 }
@@ -185,6 +188,8 @@ void window_list::on_close(window* closing)
         px_exit_event_loop();
     }
     std::erase(windows, closing);
+    // Its texts are in its workspace now, and must not come back from the session too.
+    auto_save_required_now();
 }
 
 command* window_list::find_command(const_substring name)
@@ -288,9 +293,11 @@ void window_list::read_own_state(const value& session)
 void window_list::restore_window(const value_map& entry)
 {
     int id = 0;
-    std::string project_file_name;
+    std::string project_file_name, workspace_version;
     get_child(entry, "window_id", &id);
     get_child(entry, "workspace_name", &project_file_name);
+    if (get_child(entry, "workspace_version", &workspace_version))
+        workspaces_.set_known_version(project_file_name, workspace_version);
     window* restored = new_window(id, project_file_name);
     if (!restored)
         return;

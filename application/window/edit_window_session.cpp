@@ -9,6 +9,7 @@
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_overlays.h"
+#include "application/window/window_project.h"
 #include "px/window.h"
 #include "ui/model/history_list.h"
 #include "ui/settings/value_conversion.h"
@@ -27,6 +28,7 @@ void edit_window::write_session(value_map* out, session_data what)
         write_documents(*this, what == open_files_and_contents, out);
         if (folders().list() && project_file_name().empty())
             folders().list()->write_to_value(&(*out)["folders"], "");
+        project().write_session(out);
     }
 
     overlays().write_session(out);
@@ -52,6 +54,7 @@ void edit_window::read_session(const value_map& in)
     // Those of a project come from its file alone.
     if (const value* entries = find_folders(in); entries && project_file_name().empty())
         folders().read_folders(*entries, "");
+    project().read_session(in);
     get_side_bar().end_update();
 
     overlays().read_session(in);

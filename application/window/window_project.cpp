@@ -9,6 +9,7 @@
 #include "application/window/window_display.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_overlays.h"
+#include "base/file.h"
 #include "base/path.h"
 #include "px/dialogs.h"
 #include "px/window.h"
@@ -44,10 +45,19 @@ std::string folder_of(const std::string& file)
     return file.rfind('/') == 0 ? "/" : branch_path(file).str();
 }
 
+// Its size and its time; the size is -1 when there is no file.
+std::pair<int64_t, int64_t> version_of(const std::string& file)
+{
+    file_info info;
+    stat_file(file.c_str(), &info);
+    return { info.size, info.mtime };
+}
+
 } // namespace
 
-window_project::window_project(edit_window& owner, std::string file) : owner(owner), project_file_name(std::move(file))
+window_project::window_project(edit_window& owner, std::string file) : owner(owner)
 {
+    set_file(file);
     subscribe_to_notifications(this, "did_write_file", [this](const value& details) { did_write_file(details); });
 }
 
@@ -58,9 +68,28 @@ window_project::~window_project()
 
 // The project file.
 
+void window_project::set_file(const std::string& name)
+{
+    project_file_name = name;
+    watch.reset();
+    if (name.empty())
+        return;
+    const auto on_change = [](const char*, bool, void* self) {
+        static_cast<window_project*>(self)->folder_of_file_changed();
+    };
+    watch.reset(px_watch_dir(folder_of(name).c_str(), on_change, this));
+}
+
 void window_project::did_write_file(const value& details)
 {
     if (std::string file; get_child(details, "file", &file) && file == project_file_name)
+        reload_project();
+}
+
+// An empty file is one that another program has only begun to write.
+void window_project::folder_of_file_changed()
+{
+    if (const auto version = version_of(project_file_name); version.first > 0 && version != known_version)
         reload_project();
 }
 
@@ -68,23 +97,30 @@ void window_project::reload_project()
 {
     if (project_file_name.empty())
         return;
-    value data;
-    std::string complaint;
-    read_failed = !read_project_file(project_file_name, &data, &complaint);
-    if (read_failed)
+    known_version = version_of(project_file_name);
+    value current;
+    if (std::string complaint; !read_project_file(project_file_name, &current, &complaint))
         return reportError(complaint);
+    if (stored_data.is_null())
+        owner.services().windows->workspaces().commit(project_file_name);
 
-    owner.services().windows->workspaces().commit(project_file_name);
-    if (data != project_data)
-        adopt_data(std::move(data));
+    value merged = with_changed_folders(current, stored_data, project_data);
+    stored_data = std::move(current);
+    if (merged != project_data)
+    {
+        project_data = std::move(merged);
+        apply_project_data();
+    }
+    if (project_data != stored_data)
+        write_file();
 }
 
-void window_project::adopt_data(value data)
+void window_project::write_file()
 {
-    project_data = std::move(data);
-    read_failed = write_pending = false;
-    apply_project_data();
-    owner.display().maybe_show_side_bar();
+    if (std::string complaint; !write_project_file(project_file_name, project_data.as_map(), &complaint))
+        return reportError(complaint);
+    stored_data = project_data;
+    known_version = version_of(project_file_name);
 }
 
 void window_project::apply_project_data()
@@ -102,17 +138,15 @@ void window_project::apply_project_data()
         layer.values = std::move(wanted);
         layer.notify_change();
     }
+    owner.display().maybe_show_side_bar();
 }
 
 value_map window_project::data_with_folders(const std::string& file) const
 {
-    value_map data;
-    project_data.copy_to(&data);
-    data.erase("folders");
+    value_map present, data;
     if (const folder_list* folders = owner.folders().list())
-        folders->write_to_value(&data["folders"], folder_of(file));
-    else if (data.contains("project"))
-        data["folders"] = value_array(); // or the folders under the older name would come back
+        folders->write_to_value(&present["folders"], folder_of(file));
+    with_changed_folders(project_data, project_data, present).copy_to(&data);
     return data;
 }
 
@@ -123,17 +157,28 @@ void window_project::sync_project()
     if (value data = data_with_folders(project_file_name); data != project_data)
     {
         project_data = std::move(data);
-        write_pending = !project_file_name.empty();
         owner.services().windows->auto_save_required();
     }
-
-    if (std::string complaint; write_pending && !read_failed)
-    {
-        write_pending = !write_project_folders(project_file_name, project_data.as_map(), &complaint);
-        if (write_pending)
-            reportError(complaint);
-    }
+    // Another program may have changed the file, unless there is none.
+    if (!project_file_name.empty() && project_data != stored_data)
+        version_of(project_file_name).first > 0 ? reload_project() : write_file();
     owner.update_title();
+}
+
+void window_project::write_session(value_map* out) const
+{
+    if (!project_file_name.empty() && project_data != stored_data)
+        out->insert_or_assign("unwritten_project", value_map{ { "stored", stored_data }, { "present", project_data } });
+}
+
+void window_project::read_session(const value_map& in)
+{
+    const value* unwritten = nullptr;
+    if (!get_child(in, "unwritten_project", &unwritten) || !get_child(*unwritten, "present", &project_data))
+        return;
+    get_child(*unwritten, "stored", &stored_data);
+    apply_project_data();
+    reload_project();
 }
 
 // The workspace.
@@ -163,9 +208,12 @@ void window_project::save_workspace_as()
     if (std::string complaint; !write_project_file(path, data, &complaint))
         return reportError(complaint);
 
-    project_file_name = path;
-    project_data = std::move(data);
-    read_failed = write_pending = false;
+    // What is in the workspace of a project that this one replaces is not known here.
+    if (path != project_file_name)
+        owner.services().windows->workspaces().set_known_version(path, "");
+    set_file(path);
+    stored_data = project_data = std::move(data);
+    known_version = version_of(path);
     owner.update_title();
     owner.services().windows->auto_save_required();
     if (write_workspace(edit_window::open_files_and_contents))
@@ -189,17 +237,18 @@ void window_project::switch_workspace(const std::string& name)
     {
         const scoped_block block(&project_sync_blocked);
         clear_window();
-        project_file_name = name;
-        if (workspace.as_map().empty())
-            owner.new_transient_file("");
-        else
-            owner.read_session(workspace.as_map());
-        adopt_data(std::move(data));
     }
+    set_file(name);
+    stored_data = project_data = std::move(data);
+    apply_project_data();
+    if (workspace.as_map().empty())
+        owner.new_transient_file("");
+    else
+        owner.read_session(workspace.as_map());
 
     if (!name.empty())
     {
-        owner.services().windows->workspaces().commit(name);
+        owner.services().windows->workspaces().did_open(name, workspace);
         show_status("Switched to project: ", name);
     }
     owner.update_title();

@@ -1,13 +1,14 @@
 #pragma once
 
 #include "application/window/edit_window.h"
+#include "px/directory_watch.h"
 
 // A window's project: it keeps the project file and the window's folders and settings in step, and carries the window
 // from one workspace to another. Without a project the folders live in the session.
 class window_project
 {
 public:
-    // It follows the saves of the project file from the start, but reads it only at reload_project.
+    // It follows the project file from the start, but reads it only at reload_project or when it changes.
     window_project(edit_window& owner, std::string project_file_name);
     ~window_project();
 
@@ -16,10 +17,15 @@ public:
     // What the file held when it was last read without a fault, with the folders as they are now.
     const value& data() const { return project_data; }
 
-    // From the file to the window, and back. Their failures are shown later, so neither runs the main loop. After a
-    // failed read everything stays as it was, and the file is not written until a read succeeds.
+    // The first takes over what the file holds, the second what has happened to the window's folders. Both then write
+    // to the file what the user has done to the folders since it was read, unless it cannot be read. Their failures are
+    // shown later, so neither runs the main loop.
     void reload_project();
     void sync_project();
+
+    // What could not be written yet waits in the session.
+    void write_session(value_map* out) const;
+    void read_session(const value_map& in);
 
     // These may run dialogs.
 
@@ -35,7 +41,9 @@ public:
 
 private:
     void did_write_file(const value& details);
-    void adopt_data(value data);
+    void folder_of_file_changed();
+    void set_file(const std::string& name);
+    void write_file();
     void apply_project_data();
     value_map data_with_folders(const std::string& file) const;
 
@@ -45,8 +53,10 @@ private:
 
     edit_window& owner;
     std::string project_file_name;
+    std::unique_ptr<px_watch_t, void (*)(px_watch_t*)> watch{ nullptr, px_cancel_watch };
+    // The file as it was last read or written.
+    std::pair<int64_t, int64_t> known_version;
+    value stored_data;
     value project_data;
     int project_sync_blocked = 0; // while the folders are rebuilt from a file, they are not written to it
-    bool read_failed = false;
-    bool write_pending = false; // the file lacks a change of the folders
 };

@@ -60,7 +60,7 @@ TEST_F(FolderList, ReadsAndWritesItsEntries)
     const struct
     {
         std::string read;
-        std::string written;
+        std::string written; // after a detour through a session
     } cases[] = {
         { "[{'path': 'src'}, {'path': './src/'}, {'path': '/no/p/src'}]", "[{'path': 'src'}]" },
         { "[{'path': '.'}, {'path': '../pq'}, {'path': '/no/P/src//'}]",
@@ -69,7 +69,7 @@ TEST_F(FolderList, ReadsAndWritesItsEntries)
         { "[{'path': '~/no such folder'}]", "[{'path': '" + in_home + "'}]" },
         { "[{'path': './~'}]", "[{'path': '/no/p/~'}]" },
         { "[3, {}, {'path': ''}, {'path': 4}, {'path': 'a', 'name': 5, 'file_exclude_patterns': ['*.o', 6]}]",
-          "[{'path': 'a', 'file_exclude_patterns': ['*.o']}]" },
+          "[{'path': 'a', 'name': 5, 'file_exclude_patterns': ['*.o', 6]}]" },
         { "{'mount_points': ['/no/a', 3, '/no/b']}", "[{'path': '/no/a'}, {'path': '/no/b'}]" },
         { "{'path': 'a'}", "[]" },
         { "'a'", "[]" },
@@ -79,10 +79,22 @@ TEST_F(FolderList, ReadsAndWritesItsEntries)
     {
         renew();
         read(c.read, "/no/p");
-        value written;
+        value session, written;
+        list->write_to_value(&session, "");
+        renew();
+        list->read_from_value(session, "");
         list->write_to_value(&written, "/no/p");
         EXPECT_EQ(written, parsed(c.written)) << c.read;
     }
+}
+
+TEST_F(FolderList, LeavesAnEntryAsTheUserHasWrittenIt)
+{
+    const std::string entries = "[{'path': '.', 'mine': 1}, {'path': './src/'}, {'path': '~/no such folder'}]";
+    read(entries, "/no/p");
+    value written;
+    list->write_to_value(&written, "/no/p");
+    EXPECT_EQ(written, parsed(entries));
 }
 
 TEST_F(FolderList, JoinsItsOwnPatternsWithThoseOfTheSettings)

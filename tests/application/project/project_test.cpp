@@ -112,6 +112,46 @@ TEST_F(Project, WritesItsFoldersAndKeepsTheRestOfItsFile)
     EXPECT_FALSE(f.editor->folders().list() && f.editor->folders().list()->size() > 0);
 }
 
+TEST_F(Project, FollowsWhatOtherProgramsDoToItsFile)
+{
+    projects f;
+    f.write("one", "{'folders': [{'path': '.'}, {'path': './a/', 'mine': 1}]}");
+    f.switch_to("one");
+    f.write("one", "{'folders': [{'path': '.'}, {'path': './a/', 'mine': 1}, {'path': 'theirs'}], 'settings': {}}");
+    const std::string root = f.files.path().substr(f.files.path().rfind('/') + 1);
+    EXPECT_TRUE(run_until([&] { return f.side_bar_rows() == "FOLDERS " + root + " a theirs"; })) << f.side_bar_rows();
+
+    // This time the folder is added before the change has been noticed.
+    f.write("one", "{'folders': [{'path': '.'}, {'path': 'late'}], 'settings': {'tab_size': 5}}");
+    f.add_folder("b");
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': '.'}, {'path': 'late'}, {'path': 'b'}],"
+                                            " 'settings': {'tab_size': 5}}"));
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS " + root + " late b");
+    EXPECT_EQ(setting_or(*f.editor->project_settings(), "tab_size", 0), 5);
+}
+
+TEST_F(Project, KeepsFoldersInTheSessionWhileItsFileCannotBeRead)
+{
+    projects f;
+    f.write("one", "{'folders': [{'path': 'a'}], 'settings': {'tab_size': 3}}");
+    f.switch_to("one");
+    f.write("one", "{ broken");
+    f.add_folder("b");
+    value_map session;
+    f.editor->write_session(&session, edit_window::open_files);
+
+    edit_window& restored = *f.add_window(f.path("one")).editor;
+    restored.read_session(session);
+    EXPECT_EQ(restored.folders().list()->description(), "a, b");
+    EXPECT_EQ(f.text("one"), "{ broken");
+    EXPECT_EQ(f.services.shown_errors().size(), 1u);
+
+    f.write("one", "{'folders': [{'path': 'a'}, {'path': 'c'}]}");
+    restored.project().reload_project();
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'a'}, {'path': 'c'}, {'path': 'b'}]}"));
+    EXPECT_EQ(restored.folders().list()->description(), "a, c, b");
+}
+
 TEST_F(Project, FollowsTheSavesOfItsFileAndSurvivesABrokenOne)
 {
     projects f;
@@ -137,7 +177,7 @@ TEST_F(Project, FollowsTheSavesOfItsFileAndSurvivesABrokenOne)
     f.save("{}");
     EXPECT_EQ(tab_size(), 0);
     f.add_folder("c");
-    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'c'}]}"));
+    EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'b'}, {'path': 'c'}]}"));
 }
 
 TEST_F(Project, TellsOfFailedWritesAndTriesAgain)
@@ -228,7 +268,7 @@ TEST_F(Project, ThatCannotBeReadLeavesTheWindowAndTheFilesAlone)
     f.files.write("one.corvane-workspace", "damaged again");
     f.shown.run("close_project");
     EXPECT_EQ(f.files.read("one.corvane-workspace.damaged"), "{\"buffers\": precious");
-    EXPECT_EQ(f.files.read("one.corvane-workspace.damaged 2"), "damaged again");
+    EXPECT_EQ(f.files.read("one.corvane-workspace.changed"), "damaged again");
     EXPECT_TRUE(parsed(f.files.read("one.corvane-workspace")).is_map());
 }
 

@@ -2,8 +2,14 @@
 #include "tests/support/application_test.h"
 #include "tests/support/value_literal.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+
+#include <filesystem>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::UnorderedElementsAre;
 
 namespace
 {
@@ -60,6 +66,46 @@ TEST_F(Projects, RequestsFindTheirWindows)
 
     run("clear_recent_projects");
     EXPECT_TRUE(recent.empty());
+}
+
+TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
+{
+    const std::string one = write_project("one"), workspace = home / "one.corvane-workspace";
+    const auto type = [&](const std::string& text) {
+        run("new_file");
+        run("insert {'characters': '" + text + "'}");
+    };
+    const auto texts = [&] {
+        std::vector<std::string> all;
+        for (const sheet* tab : editor().get_sheets())
+            all.push_back(toUtf8(tab->get_buffer().str()));
+        return all;
+    };
+    const std::string copies = data_path("Workspaces");
+    start();
+    windows().open_project(one);
+    type("first");
+    run("close_project");
+    EXPECT_EQ(std::filesystem::status(workspace).permissions(), std::filesystem::perms(0600));
+
+    // As "git clean" does.
+    std::filesystem::remove(workspace);
+    windows().open_project(one);
+    finish_work();
+    EXPECT_THAT(texts(), ElementsAre("first"));
+    EXPECT_TRUE(std::filesystem::is_empty(copies));
+
+    // As another editor does that has had the project open too.
+    home.write("one.corvane-workspace", R"({"buffers": [{"contents": "theirs"}], "groups": []})");
+    type("second");
+    run("close_project");
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("one.corvane-workspace.changed")));
+    EXPECT_THAT(home.read("one.corvane-workspace.changed"), HasSubstr("theirs"));
+    home.write("one.corvane-workspace",
+               R"({"buffers": [{"contents": "theirs"}, {"contents": "first"}], "groups": []})");
+    windows().open_project(one);
+    finish_work();
+    EXPECT_THAT(texts(), UnorderedElementsAre("theirs", "first", "second"));
 }
 
 TEST_F(Projects, ComeBackWithTheSession)
