@@ -343,11 +343,14 @@ void scroll_area_control::run_layout()
     if (shown.any())
         apply_background_color_tint();
 
+    const bool keeps_end = follows_end();
     viewport->set_bounds(rect_at({ free.x1, free.y1 }, size_of(free) - taken));
     place_headers(rect_at({}, size_of(bounds()) - taken));
 
     // The position is clamped against the content's new size.
-    const point tracked = target->get_tracked_position();
+    point tracked = target->get_tracked_position();
+    if (keeps_end)
+        tracked.y = end_position();
     place_content(get_position(true));
     if (const point position = clamp_scroll_position(tracked); !std::isnan(position.x + position.y))
         place_content(position);
@@ -390,23 +393,35 @@ void scroll_area_control::on_preferred_size_changed()
 {
     const point preferred = content->calculate_size().preferred;
     const point tracked = target->get_tracked_position(), current = get_position(true);
-    const double view_height = get_view_size().y;
+    const bool keeps_end = follows_end();
+    const bool is_same = content_preferred_size == preferred;
+    content_preferred_size = preferred;
 
     point position = tracked;
     if (stick_to_top && current.y == 0)
         position.y = 0;
-    else if (stick_to_bottom && content_preferred_size &&
-             current.y == std::floor(content_preferred_size->y - view_height))
-        position.y = std::max(std::floor(preferred.y - view_height), 0.0);
+    else if (keeps_end)
+        position.y = end_position();
     // The layout goes back to the tracked position.
     if (position != tracked)
         target->track_position(position);
 
-    if (preferred == content_preferred_size && position == current)
+    if (is_same && position == current)
         return;
-    content_preferred_size = preferred;
     place_content(position);
     request_layout();
+}
+
+// A view at the very top counts as that, also when all of the content is in sight.
+bool scroll_area_control::follows_end()
+{
+    const double top = get_position(true).y;
+    return stick_to_bottom && content_preferred_size && !(stick_to_top && top == 0) && top == end_position();
+}
+
+double scroll_area_control::end_position() const
+{
+    return std::max(std::floor(content_preferred_size->y - viewport->bounds().height()), 0.0);
 }
 
 void scroll_area_control::apply_background_color_tint()

@@ -103,6 +103,8 @@ private:
     void place_headers(rect outer);
     void place_content(point position);
     void on_preferred_size_changed();
+    bool follows_end();
+    double end_position() const;
     void apply_background_color_tint();
 
     control* const content; // the viewport's only child

@@ -167,6 +167,22 @@ TEST_F(ScrollArea, KeepsItsPlaceWhileTheContentChanges)
     }
 }
 
+TEST_F(ScrollArea, FollowsTheEndFromTheFirstLineOn)
+{
+    show({ 100, 20 });
+    area->stick_to_top = false;
+    for (const double top : { 0, 410, 910 })
+    {
+        content->grow(0, top == 0 ? 100 : 500);
+        root->update_layout();
+        EXPECT_EQ(content->visible.y1, top);
+    }
+    content->size.preferred.x = 1000; // the bar for that takes 10 from the view
+    content->grow(0, 0);
+    root->update_layout();
+    EXPECT_EQ(content->visible.y2, 1120);
+}
+
 TEST_F(ScrollArea, WheelsGlideAndTouchpadsMoveAtOnce)
 {
     show({ 1000, 1000 });
