@@ -43,6 +43,7 @@ class ExecCommand(corvane_plugin.WindowCommand):
     def open_panel(self, folder, keys):
         view = self.window.get_output_panel("exec")
         settings = view.settings()
+        settings.set("syntax", "Packages/Text/Build Output.tmLanguage")
         settings.set("translate_tabs_to_spaces", False)
         settings.set("result_base_dir", folder)
         for key in "result_line_regex", "result_file_regex":

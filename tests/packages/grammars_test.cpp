@@ -78,6 +78,18 @@ TEST_F(ShippedGrammar, PlainText)
     expect("Packages/Text/Plain text.tmLanguage", "text.plain", { "if \"nothing\" /* is special */\n# here\n" });
 }
 
+TEST_F(ShippedGrammar, BuildOutput)
+{
+    expect("Packages/Text/Build Output.tmLanguage", "text.build-output", {
+        "«entity.name.filename|/a b/c.cpp»«constant.numeric.line-number|:12:5:» «message.error|fatal error:» no: 1:2:\n",
+        "«entity.name.filename|c.h»«constant.numeric.line-number|:12:» «message.warning|warning:» unused\n12:30:05 made\n",
+        "  File \"«entity.name.filename|/a b/c.py»\", «constant.numeric.line-number|line 7», in f\n"
+        "«message.error|ValueError»: no\n",
+        "make: «message.error|*** [Makefile:2: all] Error 1»\n«message.error|[Failed with exit status 2 after 0.1 s]»\n"
+        "[Finished in 0.1 s]\n",
+    });
+}
+
 TEST_F(ShippedGrammar, C)
 {
     expect(c, "source.c", {
