@@ -72,6 +72,15 @@ void settings_file::async_read(px_file_system* fs, std::function<void()> done)
     async_parse_file(fs, path, std::move(read_settings_callback));
 }
 
+void settings_file::finish_first_read()
+{
+    if (reads_begun == 0 || newest_read != 0)
+        return;
+    drop_reads_under_way();
+    read();
+    layer->notify_change();
+}
+
 void settings_file::file_deleted()
 {
     drop_reads_under_way();

@@ -14,6 +14,8 @@ public:
     void read();
     // Announces the result through the layer, then calls done. A read that something newer has overtaken is dropped.
     void async_read(px_file_system* fs, std::function<void()> done = nullptr);
+    // Reads at once what the first async_read has not brought yet, and announces it.
+    void finish_first_read();
     // Empties the layer and announces that.
     void file_deleted();
 

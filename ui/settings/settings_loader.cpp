@@ -36,6 +36,9 @@ settings_loader::~settings_loader()
 
 SP<settings> settings_loader::load_settings(const char* name)
 {
+    // Plugins may ask for the preferences while the start still reads them.
+    for (const auto& [path, file] : layers)
+        file->finish_first_read();
     return user_file(name, [](settings_file& file) { file.read(); })->layer;
 }
 

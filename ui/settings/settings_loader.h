@@ -24,7 +24,8 @@ public:
     settings_loader& operator=(const settings_loader&) = delete;
     ~settings_loader() override;
 
-    // The user's layer, never null. The first call for a name reads its files, and shows their errors to the user.
+    // The user's layer, never null and never still empty. The first call for a name reads its files, and shows their
+    // errors to the user.
     SP<settings> load_settings(const char* name);
     // The same with the files read in the background. With nothing to read, the callback runs before this returns.
     void async_load_settings(const char* name, std::unique_ptr<load_settings_callback> callback);

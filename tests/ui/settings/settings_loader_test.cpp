@@ -118,15 +118,15 @@ TEST_F(SettingsLoader, CallsBackAtOnceWithNothingToRead)
     EXPECT_EQ(top, first);
 }
 
-TEST_F(SettingsLoader, AnnouncesLayersThatWereHandedOutEmpty)
+TEST_F(SettingsLoader, WaitsForNoLoadInTheBackground)
 {
     packages.write(default_file, R"({"a": 1})");
     start_async_load();
     load();
-    EXPECT_EQ(get("a"), value());
-    drain_main_queue();
     EXPECT_EQ(get("a"), 1);
-    EXPECT_EQ(announcements, 1);
+    top.reset();
+    drain_main_queue();
+    EXPECT_TRUE(top);
 }
 
 TEST_F(SettingsLoader, FollowsTheDiskThroughTheWatch)
