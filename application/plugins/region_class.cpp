@@ -2,6 +2,7 @@
 
 #include "application/plugins/binding.h"
 #include "application/plugins/plugin_api.h"
+#include "px/main_queue.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -71,13 +72,30 @@ void define_region()
 
 using set_handle = SP<RegionSet>;
 
-// The end of an action has the view and the status bar painted, and outside of one nobody else would.
+// Plugins move a caret in steps, such as clear() and add(). Their listeners hear of it when all are done.
+void announce_later(const SP<TextBufferView>& view)
+{
+    static auto& selections_before = *new std::map<TextBufferView*, SelectionSet>;
+    if (!selections_before.try_emplace(view.get(), view->selectionSet()).second)
+        return;
+    px_set_timeout(
+        [view] {
+            if (selections_before.extract(view.get()).mapped() != view->selectionSet())
+                view->buffer()->notifySelectionModified();
+        },
+        0);
+}
+
+// The end of an action tells all who show the selection or listen to it, and outside of one nobody else would.
 template <class Change>
 void change_selection(const set_handle& set, Change change)
 {
     TextBufferView& view = *set->view;
+    const bool is_outside = view.control && view.buffer()->actionDepth() == 0;
+    if (is_outside)
+        announce_later(set->view);
     change(view.autoSelectionSet());
-    if (view.control && view.buffer()->actionDepth() == 0)
+    if (is_outside)
     {
         view.control->mark_changes_dirty();
         view.control->update_carets();

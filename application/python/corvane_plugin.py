@@ -325,20 +325,29 @@ def on_query_completions(view, prefix, locations):
 
 
 def _completions_from(handler, *arguments):
-    """Checks the answer here, where a wrong one costs no other plugin its completions."""
+    """Checks the answer here, where a wrong one costs no other completion and no other plugin."""
     answer = handler(*arguments) or []
     offered, flags = answer if isinstance(answer, tuple) else (answer, 0)
     if not isinstance(flags, int):
         raise TypeError(f"{handler!r} answered the flags {flags!r}")
     if not 0 <= flags < 2**32:
         raise OverflowError(f"{handler!r} answered the flags {flags}")
-    return [_checked_completion(handler, texts) for texts in offered], flags
+    offered = list(offered)
+    checked = [_checked_completion(texts) for texts in offered]
+    if None in checked:
+        wrong = offered[checked.index(None)]
+        print(f"{handler!r} answered {wrong!r}, not (trigger, contents) or (trigger, display, contents)")
+    return [completion for completion in checked if completion], flags
 
 
-def _checked_completion(handler, texts):
+def _checked_completion(texts):
+    """None for what the editor does not take."""
     if not isinstance(texts, (tuple, list)) or len(texts) not in (2, 3):
-        raise TypeError(f"{handler!r} answered {texts!r}, not (trigger, contents) or (trigger, display, contents)")
-    return tuple(str.encode(text).decode() for text in texts)  # raises for what is no text that the editor takes
+        return None
+    try:
+        return tuple(str.encode(text).decode() for text in texts)
+    except (TypeError, UnicodeError):
+        return None
 
 
 def on_blocking_api_call():

@@ -58,6 +58,18 @@ def test_the_life_of_a_document(window):
     equal(take("close"), [("close", b)])
 
 
+def test_a_caret_that_a_plugin_moves_is_told_once(window):
+    view = yield from open_and_wait(window, "a.txt", "abc")
+    reactions["selection_modified"] = lambda view: (view.sel().clear(), view.sel().add(2))
+    take()
+    view.sel().clear()
+    view.sel().add(1)
+    equal(take(), [])
+    yield wait(lambda: list(view.sel()) == [corvane.Region(2)])
+    yield wait()
+    equal(take(), [("selection_modified", view.id())] * 2)
+
+
 def test_each_view_reports_with_the_first_that_is_open(window):
     first = yield from open_and_wait(window, "a.txt")
     window.run_command("clone_file")

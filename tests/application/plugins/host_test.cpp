@@ -6,6 +6,7 @@
 #include "px/main_queue.h"
 #include "px/menu.h"
 #include "tests/support/plugin_fixture.h"
+#include "tests/support/source_tree.h"
 #include "tests/support/value_literal.h"
 #include "ui/model/command.h"
 #include "zuradev/ui/control/text_control_handler.h"
@@ -227,6 +228,22 @@ TEST_F(PluginHost, KeepsCommandsWhileOneShowsADialog)
     EXPECT_TRUE(run_until([&] { return f.editor->find_command("late"); }));
 }
 
+TEST_F(PluginHost, RunsTheExampleOfItsGuide)
+{
+    std::string guide;
+    ASSERT_TRUE(read_file(source_tree_path("docs/plugins.md").c_str(), &guide, UINT64_MAX));
+    const std::string code = guide.substr(guide.find("import corvane\n"));
+    plugin_fixture f({}, { { "User/reverse_lines.py", code.substr(0, code.find("```")) } });
+    f.open("a.txt", "1\n2\n3");
+    for (const auto& [selected, result] : { std::pair("0, 4", "«2\n1\n»3"), std::pair("0, 3", "«1\n2»\n3") })
+    {
+        f.console("view.sel().clear()");
+        f.console(std::string("view.sel().add(corvane.Region(") + selected + "))");
+        f.console("view.run_command('reverse_lines')");
+        EXPECT_EQ(f.marked(), result);
+    }
+}
+
 TEST_F(PluginHost, JoinsCompletions)
 {
     plugin_fixture f({}, { { "User/completions.py", imports + R"(
@@ -246,9 +263,7 @@ class Second(EventListener):
         { "None", { second } },
         { "[('a', 'b'), ['c\\thint', 'd', 'e']]", { { "a", "", "b" }, { "c\thint", "d", "e" }, second } },
         { "[('é', '[1, 5]')], 8", { second }, 24 },
-        { "[('a',)]", { second } },
-        { "[('a', 5)]", { second } },
-        { "[('a', '\\ud800')]", { second } },
+        { "[('a',), ('b', 5), ('c', 'd'), 'ef', ('g', '\\ud800')]", { { "c", "", "d" }, second } },
         { "[('a', 'b')], 2**32", { second } },
         { "[('a', 'b')], -1", { second } },
         { "'rubbish'", { second } },
