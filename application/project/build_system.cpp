@@ -81,23 +81,14 @@ void expand_variables_in_value(value* tree, const variable_map& variables)
             expand_variables_in_value(&member, variables);
 }
 
-// What "exec" will hand to a shell gets its variables through "env".
-void expand_command_for_exec(value* command, value_map* args, const variable_map& variables)
+// "exec" hands a part of it to a shell, which would read a file's name as a script.
+void expand_command_for_exec(value* command, const variable_map& variables)
 {
-    value* const text = find_shell_script(command);
-    if (!text)
-        return expand_variables_in_value(command, variables);
-
-    const shell_script script = expand_shell_script(std::exchange(*text, {}).as_string(), variables);
+    value* const script = find_shell_script(command);
+    const std::string expanded = script ? expand_shell_script(script->as_string(), variables) : "";
     expand_variables_in_value(command, variables);
-    *text = script.text;
-    for (const auto& [name, setting] : script.environment)
-    {
-        value& environment = (*args)["env"];
-        if (!environment.is_map())
-            environment = value_map();
-        environment.as_map()[name] = setting;
-    }
+    if (script)
+        *script = expanded;
 }
 
 } // namespace
@@ -196,7 +187,7 @@ build_request resolve_build(value contents, const_substring variant, const varia
     get_child(args, "target", &request.target);
 
     if (args.contains("cmd") && request.target == default_target)
-        expand_command_for_exec(&args["cmd"], &args, variables);
+        expand_command_for_exec(&args["cmd"], variables);
     else if (args.contains("cmd"))
         expand_variables_in_value(&args["cmd"], variables);
     if (args.contains("working_dir"))

@@ -38,40 +38,57 @@ TEST(BuildSystem, ResolvesIntoTheArgumentsOfItsTarget)
     }
 }
 
-// Runs the arguments as "exec" does.
-std::string output_of(const value_map& args)
+// Runs a "cmd" as "exec" does, with each shell.
+void expect_output(const value& cmd, const std::map<std::string, std::string>& variables, const std::string& expected)
 {
-    std::string line = "env";
-    for (const auto& [name, setting] : args.at("env").as_map())
-        line += ' ' + shell_word(name + '=' + setting.as_string());
-    const value& cmd = args.at("cmd");
-    for (const value& word : cmd.is_string() ? value_array{ "/bin/sh", "-c", cmd } : cmd.as_vector())
-        line += ' ' + shell_word(word.as_string());
-    return run_shell(line).output;
+    const value args = resolve_build(value_map{ { "cmd", cmd } }, "", variables).args;
+    const value& resolved = args.as_map().at("cmd");
+    for (const char* shell : { "dash", "bash" })
+    {
+        std::string line = "OWN=own";
+        for (const value& word : resolved.is_string() ? value_array{ shell, "-c", resolved } : resolved.as_vector())
+            line += ' ' + shell_word(word.as_string());
+        EXPECT_EQ(run_shell(line + " 2>/dev/null").output, expected) << shell << ": " << cmd;
+    }
 }
 
 TEST(BuildSystem, LetsNoShellReadAName)
 {
     const std::string name = "a  b'; echo 1 \"$(echo 2)`echo 3` * $HOME\\\né.c";
-    const std::string word = '<' + name + '>';
-    const struct
-    {
-        value cmd;
-        std::string output;
-    } cases[] = {
-        { "printf '<%s>' $file $OWN", word },
-        { R"(printf '<%s>' "$file" '$file' "it's" $file)", word + word + "<it's>" + word },
-        { R"(printf '<%s>' \\' $file "\\"" '$file' \$OWN)", "<'>" + word + "<\">" + word + "<own>" },
-        { R"sh(printf '<%s>' "\$(printf '%s|' $file)")sh", '<' + name + "|>" },
-        { "printf '<%s>' ${folder:$file} ${file/c$/o/}", word + '<' + name.substr(0, name.size() - 1) + "o>" },
-        { value_array{ "sh", "-c", "printf '<%s>' $file \"\\$0\"", "$file" }, word + word },
-        { value_array{ "env", "/bin/bash", "--norc", "-ec", "printf '<%s>' \"$file\" $file" }, word + word },
+    const std::string word = '<' + name + '>', word_without_suffix = '<' + name.substr(0, name.size() - 2) + '>';
+    const std::pair<value, std::string> cases[] = {
+        { "printf '<%s>' $file ${file} \"$file\" '$file'", word + word + word + word },
+        { R"(printf '<%s>' \' $file "it's" '$file' \$file)", "<'>" + word + "<it's>" + word + "<$file>" },
+        { "# don't\nprintf '<%s>' $file '$file'", word + word },
+        { "printf '<%s>' ${folder:$file} ${file/.c$//} \"${file%.c}\"",
+          word + word_without_suffix + word_without_suffix },
+        { "sh -c 'printf \"<%s>\" $file'; xargs -0 printf '<%s>' <<E\n$file\nE\n", word + '<' + name + "\n>" },
+        { value_array{ "sh", "-c", "printf '<%s>' $file \"$0\"", "$file" }, word + word },
+        { value_array{ "env", "-i", "/bin/bash", "--norc", "-eo", "pipefail", "-c", "printf '<%s>' $file" }, word },
     };
-    for (const auto& c : cases)
-    {
-        const value_map contents = { { "cmd", c.cmd }, { "env", value_map{ { "OWN", "own" } } } };
-        EXPECT_EQ(output_of(resolve_build(contents, "", { { "file", name } }).args.as_map()), c.output) << c.cmd;
-    }
+    for (const auto& [cmd, output] : cases)
+        expect_output(cmd, { { "file", name } }, output);
+}
+
+TEST(BuildSystem, LeavesTheShellWhatIsItsOwn)
+{
+    const std::pair<value, std::string> cases[] = {
+        { "echo $(echo $file) `echo $OWN` ${OWN%n} ${NONE:-$file_name} $files $((1 + 1)) a$",
+          "/a/é.c own ow é.c 2 a$\n" },
+        { value_array{ "sh", "-c", "echo $1 $file", "-", "1" }, "1 /a/é.c\n" },
+        { value_array{ "echo", "sh", "run.sh", "-c", "$file_name" }, "sh run.sh -c é.c\n" },
+    };
+    for (const auto& [cmd, output] : cases)
+        expect_output(cmd, { { "file", "/a/é.c" }, { "file_name", "é.c" } }, output);
+}
+
+// Or "rm -rf $file_path/build" would remove /build.
+TEST(BuildSystem, NeverLosesAPathOnItsWay)
+{
+    const char* const elsewhere = "env -i sh -c 'echo $file_path/build' || echo stopped";
+    expect_output(elsewhere, { { "file_path", "/a" } }, "/a/build\n");
+    expect_output(elsewhere, { { "file_path", "/a b" } }, "stopped\n");
+    expect_output("echo $project_path/build", {}, "");
 }
 
 TEST(BuildSystem, IsMatchedByItsSelector)
