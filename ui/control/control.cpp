@@ -10,6 +10,12 @@
 #include <ostream>
 #include <ranges>
 
+struct control::unthemed_value
+{
+    const property* field;
+    value original;
+};
+
 namespace
 {
 
@@ -378,6 +384,39 @@ void control::apply_rules(bool animate)
     const SP<control> keep = hold();
     if (const theme* look = get_theme())
         look->apply(this, animate);
+}
+
+void control::theme_changed()
+{
+    if (!get_theme())
+        return;
+    const SP<control> keep = hold();
+    const std::vector<unthemed_value> before = std::exchange(unthemed, {});
+    apply_rules(false);
+    for (const auto& [field, original] : before)
+    {
+        const auto written_again = std::ranges::find(unthemed, field, &unthemed_value::field);
+        if (written_again != unthemed.end())
+            written_again->original = original;
+        else
+        {
+            clear_animation(field->get_name());
+            field->set(this, original);
+        }
+    }
+}
+
+void control::recurse_theme_changed()
+{
+    const SP<control> keep = hold();
+    for_each_child(this, [](control& child) { child.recurse_theme_changed(); });
+    theme_changed();
+}
+
+void control::keep_unthemed(const property* field)
+{
+    if (std::ranges::find(unthemed, field, &unthemed_value::field) == unthemed.end())
+        unthemed.push_back({ field, field->get(this) });
 }
 
 void control::recurse_apply_rules(bool animate)

@@ -9,6 +9,7 @@
 #include <limits>
 
 class command_index;
+class property;
 class px_render_context;
 class theme;
 class window;
@@ -165,7 +166,11 @@ public:
     void apply_rules(bool animate);
     // Children before their parents.
     void recurse_apply_rules(bool animate);
-    void theme_changed() { apply_rules(false); }
+    // The rules have become others: what they no longer write is as it was before any did.
+    void theme_changed();
+    void recurse_theme_changed();
+    // For the rules, before they write a property.
+    void keep_unthemed(const property* field);
 
     // Animations. They run while the control is in a window.
 
@@ -207,6 +212,8 @@ private:
     bool child_layout_dirty = false; // some control below has asked for a layout
     const char* theme_class_name = nullptr;
     uint64_t state_flags_ = 0;
+    struct unthemed_value;
+    std::vector<unthemed_value> unthemed; // of the properties that the present rules have written
     animation_list animations;
     std::unique_ptr<command_index> commands;
 };

@@ -9,7 +9,7 @@
 namespace
 {
 
-// What the matching rules make of one control's properties, in their order.
+// What the matching rules make of one control, property by property.
 class property_writes
 {
 public:
@@ -21,62 +21,71 @@ public:
         for (const property_value& p : r.properties)
         {
             if (const property* field = meta->find_property(p.name))
-                writes.push_back({ field, &p.value, nullptr });
+                writes_to(field).set_at_once(p.value);
             else
                 log_helper() << "no such prop " << p.name;
         }
         for (const animated_property_value& p : r.animated_properties)
-            if (const property* field = meta->find_property(p.name))
-                writes.push_back({ field, &p.value, animate ? &p.desc : nullptr });
+            if (const property* field = meta->find_property(p.name); field && animate)
+                writes_to(field).motion = &p;
+            else if (field)
+                writes_to(field).set_at_once(p.value);
     }
 
-    void carry_out()
+    void carry_out() const
     {
-        for (auto w = writes.begin(); w != writes.end(); ++w)
+        for (const field_writes& w : fields)
         {
-            // An animation starts from what is set before it, so it overwrites only other animations.
-            const auto overwrites = [w](const write& later) {
-                return later.field == w->field && (!later.motion || w->motion);
-            };
-            if (std::any_of(w + 1, writes.end(), overwrites))
-                continue;
-            if (w->motion)
-                start_animation(*w);
-            else
+            target->keep_unthemed(w.field);
+            if (!w.at_once.empty())
                 set_last_accepted(w);
+            if (w.motion)
+                start_animation(w.field, *w.motion);
         }
     }
 
 private:
-    struct write
+    struct field_writes
     {
+        void set_at_once(const value& v)
+        {
+            at_once.push_back(&v);
+            motion = nullptr;
+        }
+
         const property* field;
-        const value* wanted;
-        const animation_desc* motion; // null for at once
+        std::vector<const value*> at_once;               // the last counts
+        const animated_property_value* motion = nullptr; // and then this
     };
 
-    void start_animation(const write& w)
+    field_writes& writes_to(const property* field)
     {
-        // Most rules repeat what is so already, and an animation would wake the window for that.
-        if (w.field->holds(target, *w.wanted))
-            target->clear_animation(w.field->get_name());
-        else
-            target->add_animation(
-                std::make_unique<property_animation>(time_now_seconds(), *w.motion, target, w.field, *w.wanted));
+        const auto known = std::ranges::find(fields, field, &field_writes::field);
+        return known != fields.end() ? *known : fields.emplace_back(field_writes{ field });
     }
 
     // A value of the wrong form leaves the property to the rules before it.
-    void set_last_accepted(std::vector<write>::iterator last)
+    void set_last_accepted(const field_writes& w) const
     {
-        target->clear_animation(last->field->get_name());
-        for (const write& w : std::span(writes.begin(), last + 1) | std::views::reverse)
-            if (w.field == last->field && w.field->set(target, *w.wanted))
+        target->clear_animation(w.field->get_name());
+        for (const value* wanted : w.at_once | std::views::reverse)
+            if (w.field->set(target, *wanted))
                 return;
+    }
+
+    void start_animation(const property* field, const animated_property_value& p) const
+    {
+        // Most rules repeat what is so already, and an animation would wake the window for that.
+        if (field->holds(target, p.value))
+            target->clear_animation(field->get_name());
+        else
+            target->add_animation(
+                std::make_unique<property_animation>(time_now_seconds(), p.desc, target, field, p.value));
     }
 
     control* const target;
     const bool animate;
-    std::vector<write> writes;
+    std::vector<field_writes> fields;
 };
 
 template <class T>

@@ -252,7 +252,7 @@ void window_impl::set_theme(const theme* to)
     const auto keep = lifetime.lock();
     mouse.theme_changed();
     if (root)
-        root->recurse_apply_rules(false);
+        root->recurse_theme_changed();
 }
 
 void window_impl::mark_dirty()

@@ -130,6 +130,12 @@ TEST_F(Windows, TheThemeFollowsTheWindowTheTreeAndTheState)
     EXPECT_EQ(added->level, 3);
     added->set_theme_class_name("knob");
     EXPECT_EQ(added->level, 2);
+
+    theme without_dials;
+    without_dials.load_from_value(parsed("[{'class': 'knob', 'level': 4}]"), make_sp<settings>());
+    shown->get()->set_theme(&without_dials);
+    EXPECT_EQ(added->level, 4);
+    EXPECT_EQ(old->level, 0) << "as before any rule";
     shown.reset();
 }
 
