@@ -36,13 +36,23 @@ public:
 
     LexerState* run(oniguruma::wcmatch& match, usubstring line)
     {
-        usubstring subject = line.substr(0, std::min(line.size(), maxLexedLineLength));
+        const usubstring subject = line.substr(0, std::min(line.size(), maxLexedLineLength));
+        emitUntil(line.end(), matchPatterns(match, subject, line.begin()));
         if (subject.size() < line.size())
+        {
             lexer.warnOnce("a line is too long, only its beginning is coloured");
+            passLineFeed(match);
+        }
+        return state;
+    }
 
+private:
+    // Answers the scope of what is left of the line.
+    NameStack matchPatterns(oniguruma::wcmatch& match, usubstring subject, const wchar_t* start)
+    {
         const int generation = nextGeneration();
         NameStack restScope = state->inner;
-        position = line.begin();
+        position = start;
         lexer.statesAtPosition.clear();
         for (usubstring found;;)
         {
@@ -66,11 +76,18 @@ public:
             else if (returnsWithoutMoving(stateBefore))
                 break;
         }
-        emitUntil(line.end(), restScope);
-        return state;
+        return restScope;
     }
 
-private:
+    // Closes what ends with a line whose end the patterns have not seen. The blank keeps "^" from matching.
+    void passLineFeed(oniguruma::wcmatch& match)
+    {
+        const size_t count = tokens.size();
+        const usubstring endOfLine = L" \n";
+        matchPatterns(match, endOfLine, endOfLine.begin() + 1);
+        tokens.erase(tokens.begin() + ptrdiff_t(count), tokens.end());
+    }
+
     void emitUntil(const wchar_t* end, NameStack scope)
     {
         while (position < end)

@@ -13,10 +13,12 @@ namespace oniguruma
 {
 namespace
 {
-// How often one search may backtrack: some milliseconds' worth, and some microseconds' for a pattern that has run away.
-constexpr unsigned long retries_per_search = 1'000'000;
-constexpr unsigned long retries_after_runaway = 1'000;
-constexpr unsigned long retries_per_character = 50;
+// How often one search may backtrack: as often as a pattern needs that tries every stretch of a usual line, which takes
+// some milliseconds at most.
+constexpr unsigned long retries_per_character = 500;
+constexpr unsigned long retries_per_further_character = 50;
+constexpr size_t short_line = 100;
+constexpr size_t usual_line = 1000;
 
 mutex compile_mutex;
 
@@ -59,13 +61,15 @@ size_t read_byte_escape(std::wstring_view text, bool in_class, int* code)
     return in_class || digits == 3 || text.starts_with('0') ? digits : 0;
 }
 
-// How long the next search of this thread may backtrack.
-OnigMatchParam* limits_for(const RE& re, size_t length)
+// For the next search of this thread. They depend on the text alone: what a line looks like must not change with what
+// was searched before.
+OnigMatchParam* limits_for(size_t length)
 {
     thread_local std::unique_ptr<OnigMatchParam, decltype(&onig_free_match_param)> limits(onig_new_match_param(),
                                                                                           onig_free_match_param);
-    unsigned long retries = re.ran_away ? retries_after_runaway : retries_per_search;
-    onig_set_retry_limit_in_search_of_match_param(limits.get(), retries + retries_per_character * length);
+    onig_set_retry_limit_in_search_of_match_param(limits.get(),
+                                                  retries_per_character * std::clamp(length, short_line, usual_line) +
+                                                      retries_per_further_character * length);
     return limits.get();
 }
 
@@ -221,9 +225,8 @@ bool regex_search(const wchar_t* start, const wchar_t* limit, const wchar_t* sub
     if (limit != subject_end)
         options |= ONIG_OPTION_NOTEOL;
 
-    return has_matched(*re,
-                       onig_search_with_param(re->compiled, bytes(subject_begin), bytes(subject_end), bytes(start),
-                                              bytes(limit), match.region, options, limits_for(*re, limit - start)));
+    return has_matched(*re, onig_search_with_param(re->compiled, bytes(subject_begin), bytes(subject_end), bytes(start),
+                                                   bytes(limit), match.region, options, limits_for(limit - start)));
 }
 
 bool matches_at_start(zevur::usubstring subject, const wregex& regex)
@@ -235,6 +238,6 @@ bool matches_at_start(zevur::usubstring subject, const wregex& regex)
         subject = L""; // the library takes no null pointer
     return has_matched(*re, onig_match_with_param(re->compiled, bytes(subject.begin()), bytes(subject.end()),
                                                   bytes(subject.begin()), nullptr, ONIG_OPTION_NONE,
-                                                  limits_for(*re, subject.size())));
+                                                  limits_for(subject.size())));
 }
 } // namespace oniguruma

@@ -37,7 +37,7 @@ public:
     ~RE();
 
     re_pattern_buffer* const compiled;
-    // A search has had to be given up. Later ones get little time, or every line of a file would stall as long.
+    // A search has had to be given up. It may happen in every line, and is worth one message.
     std::atomic<bool> ran_away = false;
 };
 

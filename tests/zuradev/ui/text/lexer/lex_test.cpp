@@ -277,7 +277,7 @@ TEST_F(Lex, ReportsOnceWhatGoesWrongInEveryLine)
 
 TEST_F(Lex, MatchesOnlyTheBeginningOfAVeryLongLine)
 {
-    std::string path = add(match("k", "kw") + range("#", "$", "comment"));
+    std::string path = add(match("k", "kw") + range("#", "$", "comment") + range("\"", "\"|(?<=\n)", "str"));
     std::string filler(maxLexedLineLength - 1, 'x');
     std::string rest = "k" + std::string(10'000'000, 'x') + "\n";
     log_capture log;
@@ -286,5 +286,7 @@ TEST_F(Lex, MatchesOnlyTheBeginningOfAVeryLongLine)
     EXPECT_TRUE(grammars.runs(path, filler + "k" + rest) == (Runs{ { filler, "s" }, { "k", "s kw" }, { rest, "s" } }));
     EXPECT_TRUE(grammars.runs(path, "#" + filler + "kk\nk") ==
                 (Runs{ { "#" + filler + "kk\n", "s comment" }, { "k", "s kw" } }));
+    EXPECT_TRUE(grammars.runs(path, "\"" + filler + "kk\nk") ==
+                (Runs{ { "\"" + filler + "kk\n", "s str" }, { "k", "s kw" } }));
     EXPECT_THAT(log.lines(), ElementsAre(AllOf(HasSubstr("too long"), HasSubstr(path))));
 }

@@ -147,16 +147,16 @@ TEST(MultiMatcher, SharesEqualDefinitions)
     EXPECT_EQ(cache.size(), 3u);
 }
 
-TEST(MultiMatcher, GivesUpOnARunawayPatternAndGivesItLessTimeAfterwards)
+TEST(MultiMatcher, GivesUpOnARunawayPatternOnlyWhereItRunsAway)
 {
     MultiMatcher matcher({ { L"(a|aa)+$", 0 }, { L"!", 0 } });
-    std::wstring slow = std::wstring(22, 'a') + L"!";
+    std::wstring slow = std::wstring(16, 'a') + L"!";
     std::wstring endless = std::wstring(80, 'a') + L"!";
     log_capture log;
 
     EXPECT_EQ(search(matcher, slow), "1:!");
     EXPECT_EQ(search(matcher, endless), "none");
-    EXPECT_EQ(search(matcher, slow), "none");
+    EXPECT_EQ(search(matcher, slow), "1:!");
     EXPECT_EQ(search(matcher, L"aaa"), "0:aaa,a");
     EXPECT_THAT(log.lines(), ElementsAre(StartsWith("error in regex: ")));
 }
