@@ -1,8 +1,9 @@
 #include "zuradev/ui/text/buffer/brackets.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/scope/auto_indent.h"
+#include "zuradev/ui/text/scope/meta_info.h"
 
-// What remembers answers by the ids of scopes, which hold for one grammar alone.
+// What remembers answers by the ids of scopes, which hold for one grammar alone, and until the metadata change.
 struct TextBuffer::ScopeRules
 {
     explicit ScopeRules(SP<NewSyntax> grammar) : grammar(std::move(grammar))
@@ -11,6 +12,7 @@ struct TextBuffer::ScopeRules
     }
 
     SP<NewSyntax> grammar;
+    unsigned metadata = MetaInfoManager::generation;
     NameFilter bracketFilter;
     AutoIndent indentRules;
 };
@@ -95,7 +97,8 @@ bool TextBuffer::suggestSpelling(int64_t position, std::vector<std::wstring>& ou
 
 TextBuffer::ScopeRules& TextBuffer::scopeRules()
 {
-    if (!scopeRules_ || scopeRules_->grammar != storage_->syntax())
+    if (!scopeRules_ || scopeRules_->grammar != storage_->syntax() ||
+        scopeRules_->metadata != MetaInfoManager::generation)
         scopeRules_ = std::make_shared<ScopeRules>(storage_->syntax());
     return *scopeRules_;
 }

@@ -31,8 +31,8 @@ class ParseData
 {
 public:
     ParseData(const GrammarFilesByScope& files, memory_arena& arena, GrammarCache& cache,
-              std::vector<LexerContext*>& contexts)
-        : strings(arena), arena(arena), cache(cache), files(files), contexts(contexts)
+              std::vector<LexerContext*>& contexts, std::vector<GrammarDependency>& dependencies)
+        : strings(arena), arena(arena), cache(cache), files(files), contexts(contexts), dependencies(dependencies)
     {}
 
     void load(const TextMateGrammar& grammar)
@@ -42,13 +42,6 @@ public:
         contextOf(baseRule, baseScope);
         for (; !unfilled.empty(); unfilled.pop_front())
             fill(unfilled.front().first, unfilled.front().second);
-    }
-
-    void listDependencies(std::vector<GrammarDependency>& dependencies) const
-    {
-        for (const auto& [key, rule] : repository)
-            if (auto file = files.find(key); file != files.end() && key.find('#') == key.npos)
-                dependencies.push_back(*file);
     }
 
 private:
@@ -165,8 +158,9 @@ private:
     {
         if (SP<Rule> top = find(scope))
             return top;
-        auto file = files.find(scope);
-        return file != files.end() ? addGrammar(includedGrammar(file->second), scope) : nullptr;
+        const std::wstring file = grammarFile(files, scope);
+        dependencies.emplace_back(scope, file);
+        return file.empty() ? nullptr : addGrammar(includedGrammar(file), scope);
     }
 
     const TextMateGrammar& includedGrammar(const std::wstring& path)
@@ -187,6 +181,7 @@ private:
     GrammarCache& cache;
     const GrammarFilesByScope& files;
     std::vector<LexerContext*>& contexts;
+    std::vector<GrammarDependency>& dependencies;
 
     SP<Rule> baseRule;
     std::wstring baseScope;
@@ -203,6 +198,12 @@ LexerContext::LexerContext(StringAllocator& strings, const SP<BeginEndRule>& rul
       scopeName(strings.allocate(scope))
 {}
 
+std::wstring grammarFile(const GrammarFilesByScope& files, const std::wstring& scope)
+{
+    const auto file = files.find(scope);
+    return file != files.end() ? file->second : L"";
+}
+
 void loadLexerContexts(const TextMateGrammar& grammar, const GrammarFilesByScope& files, memory_arena& arena,
                        GrammarCache& cache, std::vector<LexerContext*>& contexts,
                        std::vector<GrammarDependency>& dependencies)
@@ -212,9 +213,7 @@ void loadLexerContexts(const TextMateGrammar& grammar, const GrammarFilesByScope
     if (grammar.scopeName.empty())
         throw ParseException("Empty language names are not allowed");
 
-    ParseData data(files, arena, cache, contexts);
-    data.load(grammar);
-    data.listDependencies(dependencies);
+    ParseData(files, arena, cache, contexts, dependencies).load(grammar);
 }
 
 void freeLexerContexts(memory_arena& arena, const std::vector<LexerContext*>& contexts)

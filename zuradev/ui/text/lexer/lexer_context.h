@@ -37,11 +37,14 @@ struct LexerContext
 using GrammarFilesByScope = boost::unordered_map<std::wstring, std::wstring>;
 // The grammars that includes have asked for, by file.
 using GrammarCache = boost::unordered_map<std::wstring, std::unique_ptr<TextMateGrammar>>;
-// A scope name and the file of its grammar.
+// The scope name of another grammar, and its file or the empty text.
 using GrammarDependency = std::pair<std::wstring, std::wstring>;
 
-// Appends the contexts, the top level first, and every grammar that they were made from. Contexts and texts lie in
-// the arena. Throws ParseException; the contexts that were appended until then must be freed as well.
+std::wstring grammarFile(const GrammarFilesByScope& files, const std::wstring& scope);
+
+// Appends the contexts, the top level first, and the grammars that includes name, also those that there are not.
+// Contexts and texts lie in the arena. Throws ParseException; what was appended until then holds, and the contexts must
+// be freed as well.
 void loadLexerContexts(const TextMateGrammar& grammar, const GrammarFilesByScope& files, memory_arena& arena,
                        GrammarCache& cache, std::vector<LexerContext*>& contexts,
                        std::vector<GrammarDependency>& dependencies);
@@ -52,7 +55,9 @@ void freeLexerContexts(memory_arena& arena, const std::vector<LexerContext*>& co
 // Owns the contexts of one grammar from their loading to their compilation.
 struct RawSyntax
 {
-    RawSyntax(const TextMateGrammar& grammar, const GrammarFilesByScope& files, GrammarCache& cache) : RawSyntax()
+    RawSyntax(const TextMateGrammar& grammar, const GrammarFilesByScope& files, GrammarCache& cache,
+              std::vector<GrammarDependency>& dependencies)
+        : RawSyntax()
     {
         loadLexerContexts(grammar, files, arena, cache, contexts, dependencies);
     }
@@ -60,7 +65,6 @@ struct RawSyntax
 
     memory_arena arena{ 65536 };
     std::vector<LexerContext*> contexts;
-    std::vector<GrammarDependency> dependencies;
 
 private:
     RawSyntax() = default; // delegating to it makes the destructor run when loading throws

@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/scope/meta_info.h"
 
+#include "base/file.h"
 #include "base/log.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
@@ -10,72 +11,68 @@
 namespace
 {
 
-// The summary holds the modification times of all files, then the trees of those that parsed.
+// The summary holds the modification times of all files, their paths, and their trees. That of a faulty one is empty.
 constexpr wchar_t summaryPath[] = L"Packages/Default/Meta Info Summary.cache";
 constexpr uint32_t summaryVersion = 0x49EFCA73;
 
-std::optional<plist_array> readSummary(const std::vector<long long>& times, plist_context* context)
+std::optional<plist_array> readSummary(const std::vector<std::wstring>& paths, const std::vector<long long>& times,
+                                       plist_context* context)
 {
     BinaryInputStream in;
     if (!readFromFileCompressed(toNativePath(summaryPath), summaryVersion, in))
         return std::nullopt;
     std::vector<long long> storedTimes;
     in >> storedTimes;
-    if (storedTimes != times)
+    std::vector<std::wstring> storedPaths(paths.size());
+    for (std::wstring& path : storedPaths)
+        in >> path;
+    // Installed files often share one time, so the times alone do not tell one set of files from another.
+    if (storedTimes != times || storedPaths != paths)
         return std::nullopt;
 
     plist_array trees;
     readFromStream(in, trees, context);
-    if (in.damaged())
+    if (in.damaged() || trees.size() != paths.size())
         return std::nullopt;
     return trees;
+}
+
+// Empty when the file cannot be used.
+boost::any loadTree(const std::wstring& path, plist_context* context)
+{
+    try
+    {
+        boost::any tree;
+        parsePropertyList(path, tree, context, true);
+        return tree;
+    }
+    catch (const ParseException& error)
+    {
+        // While a package is being removed, the catalogue still lists files that have gone.
+        if (file_exists(toUtf8(toNativePath(path)).c_str()))
+            reportError("Error loading meta info from " + toUtf8(path) + ": " + error.what());
+        return {};
+    }
 }
 
 plist_array loadTrees(const std::vector<std::wstring>& paths, plist_context* context)
 {
     const std::vector<long long> times = modificationTimes(paths, 0);
-    if (std::optional<plist_array> trees = readSummary(times, context))
+    if (std::optional<plist_array> trees = readSummary(paths, times, context))
         return std::move(*trees);
 
     log_helper() << "Generating meta info summary";
+    BinaryOutputStream out;
+    out << times;
     plist_array trees;
     for (const std::wstring& path : paths)
     {
-        try
-        {
-            boost::any tree;
-            parsePropertyList(path, tree, context, true);
-            trees.push_back(std::move(tree));
-        }
-        catch (const ParseException& error)
-        {
-            reportError("Error loading meta info from " + toUtf8(path) + ": " + error.what());
-        }
+        out << path;
+        trees.push_back(loadTree(path, context));
     }
-
-    BinaryOutputStream out;
-    out << times << trees;
+    out << trees;
     writeToFileCompressed(toNativePath(summaryPath), summaryVersion, out, true);
     return trees;
-}
-
-// The file of each tree. The summary stores no names and leaves no gaps, so only a second try tells which it lacks.
-std::vector<std::wstring> filesThatParse(std::vector<std::wstring> paths)
-{
-    std::erase_if(paths, [](const std::wstring& path) {
-        try
-        {
-            plist_context context;
-            boost::any tree;
-            parsePropertyList(path, tree, &context, true);
-            return false;
-        }
-        catch (const ParseException&)
-        {
-            return true;
-        }
-    });
-    return paths;
 }
 
 // Throws boost::bad_any_cast for a value of another shape, and then leaves the variables as they were.
@@ -107,15 +104,15 @@ void applyVariables(const boost::any& value, std::map<std::string, std::string>&
     variables = std::move(own);
 }
 
-void onPreferencesChanged(const std::wstring&, zevur::FileManager::WatchCallbackReason, void* manager)
+void onPreferencesChanged(const std::wstring&, zevur::FileManager::WatchCallbackReason, void* reloadTrigger)
 {
-    static_cast<MetaInfoManager*>(manager)->reload();
+    static_cast<coalesced_trigger*>(reloadTrigger)->trigger();
 }
 
 } // namespace
 
 MetaInfoManager::MetaInfoManager()
-    : fileWatch(watchFiles(L"*.tmPreferences", zevur::FileManager::AnyReason, onPreferencesChanged, this))
+    : fileWatch(watchFiles(L"*.tmPreferences", zevur::FileManager::AnyReason, onPreferencesChanged, &reloadTrigger))
 {
     reload();
 }
@@ -154,24 +151,23 @@ std::map<std::string, std::string> MetaInfoManager::dictMetaInfo(const std::wstr
 
 void MetaInfoManager::reload()
 {
+    ++generation;
     index.clear();
     preferences_.clear();
     context.clear();
 
-    std::vector<std::wstring> paths = findPackageFiles(L"*.tmPreferences");
+    const std::vector<std::wstring> paths = findPackageFiles(L"*.tmPreferences");
     const plist_array trees = loadTrees(paths, &context);
     for (size_t i = 0; i < trees.size(); ++i)
     {
         try
         {
-            addPreference(trees[i]);
+            if (!trees[i].empty())
+                addPreference(trees[i]);
         }
         catch (const std::exception& error) // a missing key, or a value of the wrong type
         {
-            if (paths.size() != trees.size())
-                paths = filesThatParse(paths);
-            const std::string place = paths.size() == trees.size() ? " in " + toUtf8(paths[i]) : "";
-            reportError("Error loading meta info: " + (error.what() + place));
+            reportError(std::string("Error loading meta info: ") + error.what() + " in " + toUtf8(paths[i]));
         }
     }
 }

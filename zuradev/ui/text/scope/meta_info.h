@@ -4,6 +4,7 @@
 #include "zuradev/ui/text/lexer/plist.h"
 #include "zuradev/ui/text/scope/name_stack.h"
 #include "zuradev/ui/text/scope/scope_selector.h"
+#include "zuradev/ui/text/util/coalesced_trigger.h"
 
 #include <list>
 #include <map>
@@ -30,6 +31,8 @@ public:
 
     // A faulty file is reported and left out.
     void reload();
+    // Changes with every reload, for those who remember answers.
+    static inline unsigned generation = 0;
 
 private:
     // All that the files say about one setting.
@@ -44,5 +47,6 @@ private:
     plist_context context;
     boost::unordered_map<std::wstring, MetaInfo> index; // by the setting's name
     std::list<Preference> preferences_;
+    coalesced_trigger reloadTrigger{ [this] { reload(); } };
     SP<zevur::FileManager::FileWatch> fileWatch;
 };

@@ -24,8 +24,9 @@ SP<Styler> StylerManager::load(const std::wstring& path)
 {
     if (path.empty())
         return defaultStyler();
-    if (const auto loaded = stylers.find(path); loaded != stylers.end())
-        return make_sp<Styler>(loaded->second);
+    SP<SelectorStyler>& loaded = stylers[path]; // also of a faulty scheme, whose repair is to be noticed
+    if (loaded)
+        return make_sp<Styler>(loaded);
 
     const auto scheme = make_sp<SelectorStyler>();
     try
@@ -37,7 +38,7 @@ SP<Styler> StylerManager::load(const std::wstring& path)
         reportError("Error loading colour scheme " + toUtf8(path) + ": " + error.what());
         return defaultStyler();
     }
-    stylers[path] = scheme;
+    loaded = scheme;
     return make_sp<Styler>(scheme);
 }
 

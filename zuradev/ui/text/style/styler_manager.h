@@ -14,11 +14,11 @@ public:
     // Black on white, without rules. Any thread may ask for one.
     SP<Styler> defaultStyler() const { return make_sp<Styler>(defaultSelectorStyler); }
 
-    // Drops a loaded scheme and posts "reload_file_settings", upon which its holders load it again.
+    // Drops a scheme that was asked for and posts "reload_file_settings", upon which its holders load it again.
     void reload(const std::wstring& path);
 
 private:
     const SP<SelectorStyler> defaultSelectorStyler = make_sp<SelectorStyler>();
-    std::map<std::wstring, SP<SelectorStyler>> stylers;
+    std::map<std::wstring, SP<SelectorStyler>> stylers; // null for a faulty file
     SP<zevur::FileManager::FileWatch> fileWatch;
 };

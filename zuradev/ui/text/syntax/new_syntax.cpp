@@ -23,18 +23,27 @@ std::unique_ptr<Lexer> plainTextLexer()
     grammar.name = L"default";
     grammar.scopeName = L"text.plain";
     GrammarCache nothingIncluded;
-    return compileLexerContexts(RawSyntax(grammar, {}, nothingIncluded).contexts, grammar.name);
+    std::vector<GrammarDependency> noDependencies;
+    return compileLexerContexts(RawSyntax(grammar, {}, nothingIncluded, noDependencies).contexts, grammar.name);
 }
 
-void onGrammarChanged(const std::wstring& file, FileManager::WatchCallbackReason, void* manager)
+void onGrammarChanged(const std::wstring& file, FileManager::WatchCallbackReason, void* changedFiles)
 {
-    static_cast<NewSyntaxManager*>(manager)->reload(file);
+    static_cast<std::set<std::wstring>*>(changedFiles)->insert(file);
 }
 } // namespace
 
 NewSyntaxManager::NewSyntaxManager()
-    : watch(watchFiles(L"*.tmLanguage", FileManager::Modified | FileManager::Deleted, onGrammarChanged, this))
-{}
+    : watch(watchFiles(L"*.tmLanguage", FileManager::AnyReason, onGrammarChanged, &changedFiles))
+{
+    // Not at the change itself, when the registry does not know yet what has come and gone.
+    SyntaxManager::instance()->onReload.add(this, [this] { reload(std::exchange(changedFiles, {})); });
+}
+
+NewSyntaxManager::~NewSyntaxManager()
+{
+    SyntaxManager::instance()->onReload.remove(this);
+}
 
 SP<NewSyntax> NewSyntaxManager::load(const std::wstring& path)
 {
@@ -69,23 +78,11 @@ void NewSyntaxManager::realiseSyntax(const SP<NewSyntax>& syntax)
 std::unique_ptr<Lexer> NewSyntaxManager::compile(const std::wstring& key)
 {
     lock_guard guard(lock);
-    const GrammarFilesByScope files = SyntaxManager::instance()->scopeMap();
-    try
-    {
-        std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(key);
-        RawSyntax raw(*grammar, files, grammarCache);
-        for (const auto& [scope, file] : raw.dependencies)
-            dependents[file].push_back(key);
-        return compileLexerContexts(raw.contexts, key);
-    }
-    catch (const std::exception&)
-    {
-        // The fault may lie in any file that the grammar includes, and its repair is to be noticed.
-        dependents[key].push_back(key);
-        for (const auto& [scope, file] : files)
-            dependents[file].push_back(key);
-        throw;
-    }
+    std::vector<GrammarDependency>& included = dependencies[key];
+    included.clear();
+    const std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(key);
+    const RawSyntax raw(*grammar, SyntaxManager::instance()->scopeMap(), grammarCache, included);
+    return compileLexerContexts(raw.contexts, key);
 }
 
 SP<NewSyntax> NewSyntaxManager::defaultSyntax()
@@ -99,21 +96,23 @@ SP<NewSyntax> NewSyntaxManager::defaultSyntax()
     return plainText;
 }
 
-void NewSyntaxManager::reload(const std::wstring& file)
+void NewSyntaxManager::reload(const std::set<std::wstring>& changed)
 {
-    if (dropDependents(file)) // the listeners call load, so the lock is not held for them
+    if (dropOutdated(changed)) // the listeners call load, so the lock is not held for them
         post_notification("reload_file_settings", value());
 }
 
-bool NewSyntaxManager::dropDependents(const std::wstring& file)
+bool NewSyntaxManager::dropOutdated(const std::set<std::wstring>& changed)
 {
     lock_guard guard(lock);
-    auto keys = dependents.find(file);
-    if (keys == dependents.end())
-        return false;
-    for (const std::wstring& key : keys->second)
-        syntaxes.erase(key);
-    dependents.erase(keys);
-    grammarCache.erase(file);
-    return true;
+    for (const std::wstring& file : changed)
+        grammarCache.erase(file);
+
+    const GrammarFilesByScope files = SyntaxManager::instance()->scopeMap();
+    const auto isOutdated = [&](const GrammarDependency& included) {
+        return changed.contains(included.second) || grammarFile(files, included.first) != included.second;
+    };
+    return std::erase_if(syntaxes, [&](const auto& syntax) {
+               return changed.contains(syntax.first) || std::ranges::any_of(dependencies[syntax.first], isOutdated);
+           }) > 0;
 }

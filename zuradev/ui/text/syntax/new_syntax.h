@@ -5,6 +5,9 @@
 #include "zuradev/ui/text/files/file_manager.h"
 #include "zuradev/ui/text/lexer/lexer.h"
 
+#include <map>
+#include <set>
+
 class NewSyntax : public ref_counted
 {
 public:
@@ -18,12 +21,13 @@ public:
     ::mutex mutex;
 };
 
-// Hands out one NewSyntax for each grammar file, and a new one once a file that it was made from has changed.
-// It needs the file manager and the SyntaxManager. Any thread may use it.
+// Hands out one NewSyntax for each grammar file, and a new one once a file that it was made from has changed, come or
+// gone. It needs the file manager and the SyntaxManager. Any thread may use it.
 class NewSyntaxManager : public Singleton<NewSyntaxManager>
 {
 public:
     NewSyntaxManager();
+    ~NewSyntaxManager();
 
     // Never null, and not compiled by this call.
     SP<NewSyntax> load(const std::wstring& path);
@@ -33,19 +37,21 @@ public:
     // Plain text, already realised.
     SP<NewSyntax> defaultSyntax();
 
-    // Forgets the syntaxes that were made from the file, and posts "reload_file_settings". For the main thread.
-    void reload(const std::wstring& file);
+    // Forgets the syntaxes that were made from these files, or whose includes now lead to others, and then posts
+    // "reload_file_settings". For the main thread.
+    void reload(const std::set<std::wstring>& changed);
 
 private:
     std::unique_ptr<Lexer> compile(const std::wstring& key);
-    bool dropDependents(const std::wstring& file);
+    bool dropOutdated(const std::set<std::wstring>& changed);
 
-    mutex lock; // taken after the mutex of a syntax, never before it
-    boost::unordered_map<std::wstring, SP<NewSyntax>> syntaxes;
-    boost::unordered_map<std::wstring, std::vector<std::wstring>> dependents; // keys of syntaxes, by grammar file
+    mutex lock;                                     // taken after the mutex of a syntax, never before it
+    std::map<std::wstring, SP<NewSyntax>> syntaxes; // by grammar file
+    std::map<std::wstring, std::vector<GrammarDependency>> dependencies; // of what was compiled last from that file
     SP<NewSyntax> plainText;
     GrammarCache grammarCache;
 
+    std::set<std::wstring> changedFiles; // since the registry was last reloaded
     SP<zevur::FileManager::FileWatch> watch;
 };
 

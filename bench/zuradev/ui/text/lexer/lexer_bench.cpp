@@ -224,8 +224,10 @@ void CompileGrammar(benchmark::State& state, const char* path)
     grammar_fixture grammars(package_fixture::all_shipped());
     std::unique_ptr<TextMateGrammar> grammar = readGrammarFile(fromUtf8(path));
     GrammarCache included;
+    std::vector<GrammarDependency> dependencies;
     for (auto _ : state)
-        compileLexerContexts(RawSyntax(*grammar, SyntaxManager::instance()->scopeMap(), included).contexts);
+        compileLexerContexts(
+            RawSyntax(*grammar, SyntaxManager::instance()->scopeMap(), included, dependencies).contexts);
 }
 BENCHMARK_CAPTURE(CompileGrammar, cpp, cpp)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(CompileGrammar, python, python)->Unit(benchmark::kMillisecond);

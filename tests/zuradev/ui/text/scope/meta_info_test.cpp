@@ -6,6 +6,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 using testing::AllOf;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -101,6 +103,24 @@ TEST_F(MetaInfo, FollowsTheFiles)
     EXPECT_TRUE(manager->preferences().empty());
 }
 
+TEST_F(MetaInfo, APackageGoesWithoutErrorsAndInOneReload)
+{
+    for (const char* name : { "a", "b", "c" })
+        write(name, "source", { { "x", name } });
+    const Running<MetaInfoManager> manager;
+
+    // The catalogue has yet to notice.
+    std::filesystem::remove(packages.folder / "User/a.tmPreferences");
+    manager->reload();
+    EXPECT_EQ(text(L"x", "source"), "b");
+
+    const unsigned before = MetaInfoManager::generation;
+    packages.remove("User");
+    EXPECT_EQ(text(L"x", "source"), "none");
+    EXPECT_EQ(MetaInfoManager::generation, before + 1);
+    EXPECT_THAT(packages.shown_errors(), testing::IsEmpty());
+}
+
 TEST_F(MetaInfo, TheSummaryServesWhileItIsCurrentAndWhole)
 {
     write("a", "source", { { "x", "1" } });
@@ -108,6 +128,9 @@ TEST_F(MetaInfo, TheSummaryServesWhileItIsCurrentAndWhole)
     EXPECT_FALSE(startRegenerates());
     write("a", "source", { { "x", "1" } });
     EXPECT_TRUE(startRegenerates());
+    std::filesystem::rename(packages.folder / "User/a.tmPreferences", packages.folder / "User/b.tmPreferences");
+    packages.rescan();
+    EXPECT_TRUE(startRegenerates()) << "another file of the same time";
 
     const std::string summary = packages.folder / "Default/Meta Info Summary.cache";
     const std::string body = cacheBody(summary, 0x49EFCA73);
@@ -134,7 +157,7 @@ TEST_F(MetaInfo, FaultyFilesAreReportedAndLeftOut)
     const auto d = AllOf(StartsWith("Error loading meta info: "), EndsWith(" in Packages/User/d.tmPreferences"));
     EXPECT_THAT(packages.shown_errors(), ElementsAre(unreadable, b, c, d));
 
-    // The summary holds the other three without their names.
+    // The summary knows that the first is faulty.
     EXPECT_FALSE(startRegenerates());
     EXPECT_THAT(packages.shown_errors(), ElementsAre(unreadable, b, c, d, b, c, d));
 }

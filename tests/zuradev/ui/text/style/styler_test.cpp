@@ -117,6 +117,10 @@ TEST_F(Stylers, ShareASchemeUntilItsFileChanges)
     EXPECT_EQ(reloads, 1);
     packages.remove("User/A.tmTheme");
     EXPECT_EQ(reloads, 2);
+
+    EXPECT_EQ(manager->load(path)->selectorStyler, manager->defaultStyler()->selectorStyler);
+    packages.write("User/A.tmTheme", "<dict>");
+    EXPECT_EQ(reloads, 3) << "its holders are to look whether it has come back";
     unsubscribe_from_notifications(this);
 }
 

@@ -133,10 +133,31 @@ TEST_F(SyntaxLoading, ARepairedGrammarIsUsed)
     EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "text.plain" } }));
     EXPECT_EQ(grammars.runs(inner, "k"), (Runs{ { "k", "text.plain" } }));
 
-    writeInner(match("k", "mended"));
-    EXPECT_EQ(reloads, 1);
-    EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "outer mended" } }));
-    EXPECT_EQ(grammars.runs(inner, "k"), (Runs{ { "k", "inner mended" } }));
+    for (const char* scope : { "mended", "edited" })
+    {
+        reloads = 0;
+        writeInner(match("k", scope));
+        EXPECT_EQ(reloads, 1);
+        EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", std::string("outer ") + scope } }));
+        EXPECT_EQ(grammars.runs(inner, "k"), (Runs{ { "k", std::string("inner ") + scope } }));
+    }
+}
+
+TEST_F(SyntaxLoading, AGrammarThatComesLateOrComesBackIsUsed)
+{
+    const std::string inner = grammar("inner", match("k", "kw"));
+    const std::string outer = grammars.add_grammar("Outer", grammar("outer", include("inner")));
+    EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "outer" } }));
+    for (int time = 0; time < 2; ++time)
+    {
+        const std::string path = grammars.add_grammar("Inner", inner);
+        EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "outer kw" } }));
+        EXPECT_EQ(grammars.runs(path, "k"), (Runs{ { "k", "inner kw" } }));
+        grammars.remove("User/Inner.tmLanguage");
+        EXPECT_EQ(grammars.runs(outer, "k"), (Runs{ { "k", "outer" } }));
+        EXPECT_EQ(grammars.runs(path, "k"), (Runs{ { "k", "text.plain" } }));
+    }
+    EXPECT_EQ(reloads, 4);
 }
 
 TEST_F(SyntaxLoading, ReadsPastATruncatedCache)
@@ -146,7 +167,7 @@ TEST_F(SyntaxLoading, ReadsPastATruncatedCache)
     std::string cache = grammars.folder / "User/A.tmLanguage.cache";
     std::filesystem::resize_file(cache, std::filesystem::file_size(cache) / 2);
 
-    manager.reload(fromUtf8(path));
+    manager.reload({ fromUtf8(path) });
     EXPECT_EQ(grammars.runs(path, "k"), (Runs{ { "k", "a kw" } }));
     EXPECT_EQ(reloads, 1);
 }
@@ -198,7 +219,7 @@ TEST_F(SyntaxLoading, ThreadsLoadAndLexWhileThePackagesChange)
     for (int n = 0; n < 10; ++n)
     {
         grammars.write("Passing/P.tmLanguage", grammar("passing", ""));
-        manager.reload(fromUtf8(shared));
+        manager.reload({ fromUtf8(shared) });
         grammars.remove("Passing");
     }
 }
