@@ -146,7 +146,7 @@ TEST_F(Languages, CommentMarkersAreThoseOfTheInnermostLanguage)
         { "a.html", "<style>|a", "/* ", " */" }, { "a.php", "<style><?php |a", "// ", "" },
         { "a.xml", "|a", "<!-- ", " -->" },      { "a.md", "|a", "<!-- ", " -->" },
         { "a.json", "|1", "// ", "" },           { "a.sh", "|a", "# ", "" },
-        { "Makefile", "|a", "# ", "" },
+        { "Makefile", "|a", "# ", "" },          { "a.md", "```\n|a", "", "" },
     };
     for (auto& c : cases)
     {
@@ -193,6 +193,9 @@ TEST_F(Languages, IndentationThatHasAMeaningStays)
         { "a.py", "if a:\n\tb = '''\n  c\n'''\n\td\n" },
         { "a.html", "<p>\n\t<pre>a\n  <b>\n</pre>\n\t<textarea>\nc</textarea>\n</p>\n" },
         { "a.c", "{\n\t/* a\n      b */\n\tc;\n}\n" },
+        { "a.cpp", "{\n\ta;\n#define B(c) \\\n  do { \\\n    c; \\\n  } while (0)\n\td;\n}\n" },
+        { "a.py", "def f(a):\n\tif a:\n\t\tb\n\telse:\n\t\tc\n\td\ne\n" },
+        { "a.txt", "a\n  b\n\n c\nd\n" },
     };
     for (auto [file, text] : cases)
     {

@@ -9,6 +9,7 @@
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/selection_queries.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/scope/auto_indent.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -30,16 +31,23 @@ void editSelectedLines(const SP<TextBufferView>& view, Function edit)
     translateViewToShowSelection(view, false);
 }
 
-// An empty line counts only where a caret stands on it.
+// A caret's blank line always goes by the rules, and an empty line counts nowhere else. A line with text stays where
+// its indentation may be what ends a block.
 SelectionSet linesToReindent(const SP<TextBufferView>& view, const SelectionSet& selection)
 {
+    TextBuffer& buffer = *view->buffer();
+    const auto goesByRules = [&](SelectionRegion line) {
+        return buffer.indentRules().endsBlocks(buffer.syntaxNameStack(line.b));
+    };
+    const auto isBlank = [&](SelectionRegion line) { return std::ssize(whiteSpaceAt(view, line.a)) == line.size(); };
+
     SelectionSet lines;
     for (const SelectionRegion region : selection)
     {
         SelectionSet touched;
         splitIntoLines(view, expandToHardLine(view, region), touched);
         for (const SelectionRegion line : touched)
-            if (region.empty() || !line.empty())
+            if (region.empty() ? isBlank(line) || goesByRules(line) : !line.empty() && goesByRules(line))
                 lines.add(line);
     }
     return lines;

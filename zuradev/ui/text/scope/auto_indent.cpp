@@ -7,6 +7,8 @@
 namespace
 {
 
+constexpr wchar_t decreaseKey[] = L"decreaseIndentPattern";
+
 template <class Slot>
 Slot& slotFor(NameStack scope, std::vector<Slot>& cache)
 {
@@ -34,7 +36,7 @@ bool AutoIndent::increaseIndent(zevur::usubstring line, NameStack scope)
 
 bool AutoIndent::decreaseIndent(zevur::usubstring line, NameStack scope)
 {
-    return matchRegex(line, scope, L"decreaseIndentPattern", decrease);
+    return matchRegex(line, scope, decreaseKey, decrease);
 }
 
 bool AutoIndent::increaseNextLineIndent(zevur::usubstring line, NameStack scope)
@@ -57,6 +59,11 @@ bool AutoIndent::cancelCompletion(zevur::usubstring line, NameStack scope)
     return matchRegex(line, scope, L"cancelCompletion", cancel);
 }
 
+bool AutoIndent::endsBlocks(NameStack scope)
+{
+    return rule(scope, decreaseKey, decrease).get() && !lookUpFlag(scope, L"indentationEndsBlocks", indentationEnds);
+}
+
 bool AutoIndent::preserveIndent(NameStack scope)
 {
     return lookUpFlag(scope, L"preserveIndent", preserve);
@@ -72,15 +79,21 @@ bool AutoIndent::indentBracketsSquare(NameStack scope)
     return lookUpFlag(scope, L"indentSquareBrackets", squareBrackets);
 }
 
+const oniguruma::wregex& AutoIndent::rule(NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache)
+{
+    std::optional<oniguruma::wregex>& known = slotFor(scope, cache);
+    if (!known)
+        known = compiled(setting<const_substring>(key, scope));
+    return *known;
+}
+
 bool AutoIndent::matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key,
                             Cache<oniguruma::wregex>& cache)
 {
-    std::optional<oniguruma::wregex>& rule = slotFor(scope, cache);
-    if (!rule)
-        rule = compiled(setting<const_substring>(key, scope));
+    const oniguruma::wregex& pattern = rule(scope, key, cache);
     try
     {
-        return rule->get() && oniguruma::matches_at_start(line, *rule);
+        return pattern.get() && oniguruma::matches_at_start(line, pattern);
     }
     catch (const oniguruma::regex_error& failure)
     {

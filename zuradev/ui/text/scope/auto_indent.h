@@ -21,6 +21,9 @@ public:
     bool ignoredLine(zevur::usubstring line, NameStack scope);
     bool cancelCompletion(zevur::usubstring line, NameStack scope);
 
+    // Whether the rules tell where a block ends. Elsewhere, as in Python or in prose, only its indentation does.
+    bool endsBlocks(NameStack scope);
+
     bool preserveIndent(NameStack scope);
     bool indentBracketsParen(NameStack scope);
     bool indentBracketsSquare(NameStack scope);
@@ -33,11 +36,12 @@ private:
     template <class Rule>
     using Cache = std::vector<std::optional<Rule>>;
 
+    const oniguruma::wregex& rule(NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache);
     bool matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache);
     oniguruma::wregex compiled(const_substring pattern);
     static bool lookUpFlag(NameStack scope, const wchar_t* key, Cache<bool>& cache);
 
     std::unordered_map<std::string, oniguruma::wregex> patterns; // by their text
     Cache<oniguruma::wregex> increase, decrease, increaseNext, disableIncreaseNext, ignored, cancel;
-    Cache<bool> preserve, parens, squareBrackets;
+    Cache<bool> indentationEnds, preserve, parens, squareBrackets;
 };

@@ -17,6 +17,7 @@ std::string cWith(const std::string& option)
 
 class Indentation : public testing::Test
 {
+protected:
     engine_fixture engine{ { "C++", "Python" } };
 };
 
@@ -84,6 +85,17 @@ TEST_F(Indentation, IsAddedAndTakenAway)
         { "«\t\ta\n  b\n      c\nd\n»\te", { unindent }, "«\ta\nb\n  c\nd\n»\te" },
         { "|\t\ta|", { unindent }, "|\ta|" },
     });
+}
+
+TEST_F(Indentation, FollowsRulesThatAreEdited)
+{
+    view_fixture f("do|");
+    run(f, { enter });
+    EXPECT_EQ(f.marked(), "do\n|");
+    engine.write("User/Do.tmPreferences", "<plist><dict><key>scope</key><string>text</string><key>settings</key><dict>"
+                                          "<key>increaseIndentPattern</key><string>do</string></dict></dict></plist>");
+    run(f, { type(L"do"), enter });
+    EXPECT_EQ(f.marked(), "do\ndo\n\t|");
 }
 
 TEST_F(Indentation, IsRedoneByTheRules)
