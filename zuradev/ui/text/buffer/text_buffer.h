@@ -174,6 +174,11 @@ public:
     bool spellCheckingEnabled() const { return bool(storage_->spellChecker()); }
     void updateWordSpelling() override;
 
+    // The grammar: text_buffer_syntax.cpp
+
+    // A large text is lexed on a thread, and keeps its old scopes until that is done. An empty path changes nothing.
+    void syntax(const std::wstring& path);
+
     // Questions about the text: text_buffer_queries.cpp. TokenStorage, brackets.h and tags.h describe them.
 
     // Another one after every read. Its text is changed through the buffer alone.
@@ -229,6 +234,7 @@ public:
 private:
     friend struct TransientState;
     struct ScopeRules;
+    struct Relexing;
 
     UndoHistory::Change closeAction(bool leaveOpen, bool keepIfEmpty);
     void adjustSelectionRegions(int64_t position, int64_t delta);
@@ -243,6 +249,9 @@ private:
     bool writeToSource(BufferSource& target, FileEncoding encoding);
     void postLoadReadSessionOptions(const settings& session);
     ScopeRules& scopeRules();
+    void beginRelexing(const SP<NewSyntax>& grammar);
+    void finishRelexing(const std::shared_ptr<Relexing>& job, bool done);
+    void relexAfterPause(const std::shared_ptr<Relexing>& job);
 
     std::unique_ptr<TokenStorage> storage_;
     SourceLink link;
@@ -256,4 +265,5 @@ private:
     std::vector<TextBufferSelection*> selections_;
     BufferCallbacks callbacks;
     std::shared_ptr<ScopeRules> scopeRules_;
+    std::shared_ptr<Relexing> relexing; // while the text waits for another grammar
 };

@@ -13,12 +13,12 @@ int64_t lastAnchor(const SP<TextBufferView>& view)
     return view->selectionSet().empty() ? 0 : view->selectionSet().back().a;
 }
 
-void selectMisspelling(const SP<TextBufferView>& view, const char* command, decltype(selectNextRegion)* select)
+void selectMisspelling(const SP<TextBufferView>& view, const char* command,
+                       std::optional<SelectionRegion> (TokenStorage::*find)(int64_t) const)
 {
     const ScopedAction action(command, view->buffer(), true);
-    SelectionSet words;
-    view->buffer()->findMisspelledWords(words);
-    select(view, words);
+    if (const auto word = (view->buffer()->storage().*find)(lastAnchor(view)))
+        selectAndShowRegion(view, *word);
 }
 
 } // namespace
@@ -56,10 +56,10 @@ bool hasMisspellings(const SP<TextBufferView>& view)
 
 void nextMisspelledWord(const SP<TextBufferView>& view)
 {
-    selectMisspelling(view, "next_misspelling", selectNextRegion);
+    selectMisspelling(view, "next_misspelling", &TokenStorage::nextMisspelledWord);
 }
 
 void prevMisspelledWord(const SP<TextBufferView>& view)
 {
-    selectMisspelling(view, "prev_misspelling", selectPrevRegion);
+    selectMisspelling(view, "prev_misspelling", &TokenStorage::prevMisspelledWord);
 }

@@ -116,6 +116,9 @@ public:
     // In text order, and without the punctuation at their ends, which may leave nothing.
     void findMisspelledWords(SelectionSet& out) const;
     std::vector<SelectionRegion> findMisspelledWords() const;
+    // The nearest that begins behind the position, or that ends before it. Beyond the last comes the first.
+    std::optional<SelectionRegion> nextMisspelledWord(int64_t position) const;
+    std::optional<SelectionRegion> prevMisspelledWord(int64_t position) const;
     // False when the token at the position is spelled correctly; else it appends to out, and sets the region.
     bool suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region);
 

@@ -3,6 +3,31 @@
 #include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include <ranges>
+
+namespace
+{
+
+void appendMisspelledWords(const TokenBuffer& node, int64_t position, std::vector<SelectionRegion>& words)
+{
+    for (uint32_t i = 0; node.misspellings > 0 && i < node.tokenCount(); ++i)
+    {
+        const Token& token = node[i];
+        if (!token.spellingOk)
+            words.push_back(misspelledRegion(token.text(), position, isWordPadding));
+        position += token.length();
+    }
+}
+
+std::vector<SelectionRegion> misspelledWordsIn(const TokenBuffer& node, int64_t position)
+{
+    std::vector<SelectionRegion> words;
+    appendMisspelledWords(node, position, words);
+    return words;
+}
+
+} // namespace
+
 // A styler remembers scopes by their ids, which only fit one grammar, and is not locked: it cannot be shared.
 void TokenStorage::styler(const SP<Styler>& model)
 {
@@ -64,17 +89,28 @@ std::vector<SelectionRegion> TokenStorage::findMisspelledWords() const
     words.reserve(countMisspelledWords());
     int64_t nodeStart = 0;
     for (const TokenBuffer* node = buffers.first(); node; node = node->next)
-    {
-        int64_t position = std::exchange(nodeStart, nodeStart + node->characters);
-        for (uint32_t i = 0; node->misspellings > 0 && i < node->tokenCount(); ++i)
-        {
-            const Token& token = (*node)[i];
-            if (!token.spellingOk)
-                words.push_back(misspelledRegion(token.text(), position, isWordPadding));
-            position += token.length();
-        }
-    }
+        appendMisspelledWords(*node, std::exchange(nodeStart, nodeStart + node->characters), words);
     return words;
+}
+
+std::optional<SelectionRegion> TokenStorage::nextMisspelledWord(int64_t position) const
+{
+    const TokenBuffer* node = find(position).buffer;
+    for (int64_t start = node->calculateCharacterOffset(); node; node = node->next)
+        for (SelectionRegion word : misspelledWordsIn(*node, std::exchange(start, start + node->characters)))
+            if (word.begin() > position)
+                return word;
+    return position >= 0 && countMisspelledWords() > 0 ? nextMisspelledWord(-1) : std::nullopt;
+}
+
+std::optional<SelectionRegion> TokenStorage::prevMisspelledWord(int64_t position) const
+{
+    const TokenBuffer* node = find(position).buffer;
+    for (int64_t end = node->calculateCharacterOffset() + node->characters; node; node = node->prev)
+        for (SelectionRegion word : misspelledWordsIn(*node, end -= node->characters) | std::views::reverse)
+            if (word.end() < position)
+                return word;
+    return position <= size() && countMisspelledWords() > 0 ? prevMisspelledWord(size() + 1) : std::nullopt;
 }
 
 bool TokenStorage::suggestSpelling(int64_t position, std::vector<std::wstring>& out, SelectionRegion& region)

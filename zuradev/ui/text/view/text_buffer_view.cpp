@@ -83,7 +83,7 @@ void TextBufferView::applyOptions()
     buffer_->apply(options_);
     const bool wasWrapping = style_.geometry.wordWrap;
     style_.apply(options_);
-    buffer_->storage().syntax(style_.geometry.syntax);
+    buffer_->syntax(style_.geometry.syntax);
     buffer_->storage().styler(style_.geometry.colourSchemePath);
     layoutChanged();
 

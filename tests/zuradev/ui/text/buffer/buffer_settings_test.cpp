@@ -1,7 +1,10 @@
 #include "base/memory_arena.h"
+#include "tests/support/main_loop.h"
 #include "tests/support/value_literal.h"
 #include "tests/zuradev/ui/text/buffer/buffer_test.h"
+#include "tests/zuradev/ui/text/lexer/grammar_xml.h"
 #include "ui/settings/settings.h"
+#include "zuradev/ui/text/buffer/reader_pool.h"
 
 using BufferSettings = BufferTest;
 
@@ -94,4 +97,23 @@ TEST_F(BufferSettings, WordsToCompleteKeepTheirHyphens)
     buffer->extractWords(-1, 2, words, &arena);
     ASSERT_EQ(words.size(), 1u);
     EXPECT_EQ(words[0], L"font-size");
+}
+
+TEST_F(BufferSettings, ALargeTextGetsItsGrammarWhileTheUserGoesOn)
+{
+    begin_reading_files();
+    const std::string path = services.add_grammar("A", grammar_xml::grammar("a", grammar_xml::match("k", "kw")));
+    std::wstring text;
+    for (int line = 0; line < 6000; ++line)
+        text += L"k" + std::wstring(100, L'x') + L"\n";
+    start(text);
+
+    buffer->syntax(fromUtf8(path));
+    EXPECT_EQ(buffer->syntaxName(0), "text.plain ");
+    buffer->insertCharacters(0, L"k");
+    ASSERT_TRUE(run_until([&] { return buffer->syntaxName(0) == "a kw "; }));
+    EXPECT_TRUE(buffer->str() == L"k" + text);
+    buffer->undo();
+    EXPECT_TRUE(buffer->str() == text);
+    EXPECT_FALSE(buffer->isDirty());
 }
