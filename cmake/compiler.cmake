@@ -8,6 +8,9 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR})
 include_directories(${PROJECT_SOURCE_DIR})
 add_compile_options(-pthread -Wall -Wextra -Wno-missing-field-initializers)
 
+# A message counts the characters of its line, and a tab as one, as editors do that follow it.
+add_compile_options(-fdiagnostics-column-unit=byte)
+
 # Log lines name their source file from the project's root. ccache hands the compiler relative paths, hence the second.
 file(RELATIVE_PATH root_from_build ${PROJECT_BINARY_DIR} ${PROJECT_SOURCE_DIR})
 add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -fmacro-prefix-map=${root_from_build}=)
