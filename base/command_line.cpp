@@ -34,14 +34,21 @@ constexpr bool command_line::*flags_in_blob[] = {
     &command_line::show_version,
 };
 
-void add_path(const_substring argument, const_substring directory, std::vector<std::string>* list)
+// False when there is no directory for a relative path.
+bool add_path(const_substring argument, const_substring directory, std::vector<std::string>* list)
 {
     std::string path = convert_from_native_path(argument);
     if (path.empty())
-        return;
+        return true;
+    if (directory.empty() && !path.starts_with('/'))
+    {
+        std::fprintf(stderr, "Unable to open %s: The current folder no longer exists\n", path.c_str());
+        return false;
+    }
     if (path.size() > 1 && path.ends_with('/'))
         path.pop_back();
     list->push_back(make_full_path(directory, path));
+    return true;
 }
 
 // "--name", or "-" and any number of letters.
@@ -59,8 +66,9 @@ void print_version()
 
 } // namespace
 
-void parse_command_line(int argc, char** argv, command_line* out)
+bool parse_command_line(int argc, char** argv, command_line* out)
 {
+    bool complete = true;
     const std::string directory = get_current_directory();
     for (int i = 1; i < argc; ++i)
     {
@@ -69,18 +77,20 @@ void parse_command_line(int argc, char** argv, command_line* out)
         if (argument == "--multiinstance")
             out->single_instance = false;
         else if (argument == "--project" && has_value)
-            add_path(argv[++i], directory, &out->projects);
+            complete &= add_path(argv[++i], directory, &out->projects);
         else if (argument == "--command" && has_value)
             out->commands.push_back(argv[++i]);
         else if (argument == "--file" && has_value)
-            add_path(argv[++i], directory, &out->files);
+            complete &= add_path(argv[++i], directory, &out->files);
         else if (argument == "-")
             out->files.push_back("-");
         else if (!argument.begins_with("-"))
-            add_path(argument, directory, extension(argument) == "corvane-project" ? &out->projects : &out->files);
+            complete &=
+                add_path(argument, directory, extension(argument) == "corvane-project" ? &out->projects : &out->files);
         else if (!argument.begins_with("-psn")) // a launcher's process serial number, not a row of letters
             set_switches(argument, out);
     }
+    return complete;
 }
 
 void serialise_command_line(const command_line* cl, string_buffer* out)

@@ -3,6 +3,7 @@
 #include "base/app_paths.h"
 #include "base/build_info.h"
 #include "base/command_line.h"
+#include "base/file.h"
 #include "base/log.h"
 #include "helper/active_window.h"
 #include "helper/reach_editor.h"
@@ -24,15 +25,22 @@ bool hand_over(const command_line& cl)
     const editor_request request = { cl.wait_for_close ? getpid() : 0, cl.background, blob.str() };
 
     editor_client editor(get_data_path());
+    pid_t started = 0;
     for (int left = hand_over_attempts; left > 0; --left)
     {
-        if (!reach_editor(&editor, cl.background))
+        if (!reach_editor(&editor, cl.background, &started))
             return false;
         if (editor.send(request))
             return !cl.wait_for_close || editor.wait_for_closed_files(int(cl.files.size()));
     }
     std::fprintf(stderr, "Unable to connect to %s\n", product_name);
     return false;
+}
+
+// Folders and commands keep nobody waiting, so the answer may come before the editor's window is in front.
+bool is_answered_at_once(const command_line& cl)
+{
+    return std::ranges::all_of(cl.files, [](const std::string& path) { return directory_exists(path.c_str()); });
 }
 
 bool hand_over_and_come_back(const command_line& cl)
@@ -42,6 +50,8 @@ bool hand_over_and_come_back(const command_line& cl)
         terminal.emplace();
 
     const bool done = hand_over(cl);
+    if (terminal && done && !cl.background && is_answered_at_once(cl))
+        terminal->wait_until_left();
     if (terminal)
         terminal->activate();
     return done;
@@ -70,7 +80,8 @@ bool run(command_line cl)
 int main(int argc, char** argv)
 {
     command_line cl;
-    parse_command_line(argc, argv, &cl);
+    if (!parse_command_line(argc, argv, &cl))
+        return EXIT_FAILURE;
     if (answer_help_or_version(cl, "corv"))
         return EXIT_SUCCESS;
     g_print_debug_output = cl.debug;

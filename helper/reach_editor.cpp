@@ -43,18 +43,21 @@ int launch(bool background, pid_t* child)
 
 } // namespace
 
-bool reach_editor(editor_client* editor, bool background)
+bool reach_editor(editor_client* editor, bool background, pid_t* started)
 {
     if (editor->connect())
         return true;
 
-    pid_t child = 0;
-    if (const int error = launch(background, &child))
+    // It has let us in and then given up its start, which another one would do too.
+    int status = 0;
+    if (*started != 0 && waitpid(*started, &status, 0) == *started && status != 0)
+        return fail("launch");
+
+    if (const int error = launch(background, started))
         return fail(error == ENOENT ? "find" : "launch");
 
     // One that ends well has only met another editor that was starting too.
-    int status = 0;
-    if (editor->connect_patiently([&] { return waitpid(child, &status, WNOHANG) == child && status != 0; }))
+    if (editor->connect_patiently([&] { return waitpid(*started, &status, WNOHANG) == *started && status != 0; }))
         return true;
     return fail(status != 0 ? "launch" : "connect to");
 }

@@ -3,4 +3,5 @@
 #include "base/editor_client.h"
 
 // Connects to the running editor, and starts one first when there is none. False after a line on standard error.
-[[nodiscard]] bool reach_editor(editor_client* editor, bool background);
+// `started` is the editor that the call before this one has started, or 0.
+[[nodiscard]] bool reach_editor(editor_client* editor, bool background, pid_t* started);

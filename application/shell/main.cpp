@@ -91,7 +91,8 @@ int main(int argc, char** argv)
     g_startup = timestamp_now();
 
     command_line cl;
-    parse_command_line(argc, argv, &cl);
+    if (!parse_command_line(argc, argv, &cl))
+        return EXIT_FAILURE;
     if (answer_help_or_version(cl, "corvane_text"))
         return EXIT_SUCCESS;
     g_print_debug_output = cl.debug;

@@ -80,13 +80,6 @@ void listen_for_quit_signals()
         g_unix_signal_add(number, on_signal, nullptr);
 }
 
-// A program that has no data directory shares it with nobody.
-bool claim_data_directory()
-{
-    g_owns_data_directory = get_data_path().empty() || g_editor_lock.try_lock(get_data_path());
-    return g_owns_data_directory;
-}
-
 void remote_command_line(const editor_request& request, void* connection)
 {
     if (!g_app_event_handler)
@@ -103,10 +96,21 @@ void remote_command_line(const editor_request& request, void* connection)
     g_background_request = false;
 }
 
+// A program that has no data directory shares it with nobody.
+bool claim_data_directory()
+{
+    const std::string& path = get_data_path();
+    g_owns_data_directory = path.empty() || g_editor_lock.try_lock(path);
+    // A start may take as long as the user needs for a dialog. Whoever has connected waits for its end.
+    if (g_owns_data_directory && !path.empty())
+        g_listener.emplace(path, remote_command_line);
+    return g_owns_data_directory;
+}
+
 void finish_start_up()
 {
-    if (g_owns_data_directory && !get_data_path().empty())
-        g_listener.emplace(get_data_path(), remote_command_line);
+    if (g_listener)
+        g_listener->start();
     // The caller has yet to show the first windows.
     px_set_timeout([] { g_background_start = false; }, 0);
 }

@@ -112,9 +112,7 @@ request_listener::request_listener(const std::string& data_path, request_handler
     {
         const std::string reason = system_error_text(errno);
         log_helper() << "Unable to listen in " << data_path << ": " << reason;
-        return;
     }
-    listen();
 }
 
 // A socket that stayed behind would trip up whoever copies the data directory.
@@ -125,10 +123,11 @@ request_listener::~request_listener()
         remove_editor_socket(data_path);
 }
 
-void request_listener::listen()
+void request_listener::start()
 {
     pause = 0;
-    acceptor.emplace(socket.get(), G_IO_IN, [this] { accept_connection(); });
+    if (socket)
+        acceptor.emplace(socket.get(), G_IO_IN, [this] { accept_connection(); });
 }
 
 void request_listener::accept_connection()
@@ -144,7 +143,7 @@ void request_listener::accept_connection()
         // The sender stays in line, so the socket would be ready again at once.
         constexpr unsigned pause_ms = 100;
         pause = g_timeout_add_once(
-            pause_ms, [](void* self) { static_cast<request_listener*>(self)->listen(); }, this);
+            pause_ms, [](void* self) { static_cast<request_listener*>(self)->start(); }, this);
         acceptor.reset();
     }
 }

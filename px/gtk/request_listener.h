@@ -18,8 +18,10 @@ public:
     request_listener(const std::string& data_path, request_handler handler);
     ~request_listener();
 
+    // Until then, whoever connects waits to be heard.
+    void start();
+
 private:
-    void listen();
     void accept_connection();
 
     std::string data_path;

@@ -100,6 +100,27 @@ TEST_F(Corv, StartsTheEditorOrSaysWhyNot)
     EXPECT_EQ(helper.get(), shell_result{ 0 });
 }
 
+TEST_F(Corv, StartsNoSecondEditorWhenTheFirstGivesUp)
+{
+    install_editor("echo started >>\"$HOME/starts\"; read end <\"$HOME/end\"; exit 1");
+    ASSERT_EQ(run_shell("mkfifo " + shell_word(dir / "end")).exit_status, 0);
+    auto helper = start("corv /a");
+    listen();
+    wait_until_readable(listener);
+    accept_own_user(listener.get()).close();
+    listener.close();
+    ASSERT_EQ(run_shell("echo >" + shell_word(dir / "end")).exit_status, 0);
+    EXPECT_EQ(helper.get(), (shell_result{ 1, "Unable to launch Corvane Text 2\n" }));
+    EXPECT_EQ(dir.read("starts"), "started\n");
+}
+
+TEST_F(Corv, SaysThatARelativePathMeansNothingInADeletedFolder)
+{
+    const std::string folder = shell_word(dir.make_dir("deleted"));
+    EXPECT_EQ(start("cd " + folder + "; rmdir " + folder + "; corv /a notes.txt").get(),
+              (shell_result{ 1, "Unable to open notes.txt: The current folder no longer exists\n" }));
+}
+
 TEST_F(Corv, BeginsAnewWhenAnEditorThatQuitsHasNotHeardIt)
 {
     listen();

@@ -20,6 +20,8 @@ namespace
 {
 struct RequestListener : testing::Test
 {
+    RequestListener() { listener.start(); }
+
     unique_fd send_bytes(const std::string& bytes)
     {
         unique_fd fd = connect_to_editor(dir.path());
