@@ -10,6 +10,8 @@
 #include <sys/stat.h>
 #include <system_error>
 
+std::atomic<void (*)(const char* path)> g_on_file_written = nullptr;
+
 namespace
 {
 
@@ -222,11 +224,15 @@ bool write_file(const char* path, const void* data, uint64_t n, std::string* rea
 {
     file_writer writer(path);
     writer.write(data, n);
-    if (writer.commit())
-        return true;
-    if (reason)
-        *reason = writer.failure();
-    return false;
+    if (!writer.commit())
+    {
+        if (reason)
+            *reason = writer.failure();
+        return false;
+    }
+    if (const auto tell = g_on_file_written.load())
+        tell(path);
+    return true;
 }
 
 std::string system_error_text(int error_number)

@@ -4,6 +4,7 @@
 #include "base/string_buffer.h"
 #include "base/unique_fd.h"
 
+#include <atomic>
 #include <cstdint>
 #include <cstdio>
 
@@ -65,6 +66,8 @@ int64_t read_fully(int fd, void* out, size_t n);
 
 // Replaces a file through a file_writer: a failure leaves the old one whole, and says why in *reason.
 [[nodiscard]] bool write_file(const char* path, const void* data, uint64_t n, std::string* reason = nullptr);
+// Is told, on any thread, of each file that write_file has written. Null until somebody wants to know.
+extern std::atomic<void (*)(const char* path)> g_on_file_written;
 
 // The system's words for an error number, such as "Permission denied".
 std::string system_error_text(int error_number);

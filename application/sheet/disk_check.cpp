@@ -2,8 +2,12 @@
 
 #include "application/sheet/file_source.h"
 #include "application/sheet/sheet.h"
+#include "base/file.h"
 #include "px/file_system.h"
 #include "px/main_queue.h"
+#include "ui/control/control.h"
+#include "ui/model/notifications.h"
+#include "ui/settings/value_conversion.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/ui/text/buffer/file_reader.h"
 
@@ -12,12 +16,6 @@ namespace
 
 constexpr int stat_priority = 0;
 constexpr int retry_delay_ms = 100;
-
-// A missing file has the size and the time of a default record.
-bool is_same_state(const file_info& a, const file_info& b)
-{
-    return a.size == b.size && a.mtime == b.mtime;
-}
 
 // Null while there is nothing to compare.
 FileBufferSource* settled_source(const sheet& owner)
@@ -39,13 +37,35 @@ public:
         const std::shared_ptr<disk_check> check = asker.lock();
         const FileBufferSource* const source = check ? settled_source(check->owner) : nullptr;
         // The editor's own save may have come in between.
-        if (source && !is_same_state(source->fileInfo, found ? info : file_info()))
-            check->examine_again();
+        if (source && !isSameState(source->fileInfo, found ? info : file_info()))
+            check->follow_file();
     }
 
 private:
     const std::weak_ptr<disk_check> asker;
 };
+
+disk_check::disk_check(sheet& owner, px_file_system* file_system) : owner(owner), file_system(file_system)
+{
+    // The editor writes files itself: documents, perhaps from another window, and others such as settings.
+    const auto on_written = [this](const value& details) { did_write_file(details); };
+    subscribe_to_notifications(this, "did_write_file", on_written);
+    subscribe_to_notifications(this, "did_write_other_file", on_written);
+    g_on_file_written = [](const char* path) {
+        post_async_notification("did_write_other_file", value_map{ { "file", path } });
+    };
+}
+
+disk_check::~disk_check()
+{
+    unsubscribe_from_notifications(this);
+}
+
+void disk_check::did_write_file(const value& details)
+{
+    if (const_substring file; get_child(details, "file", &file) && file == owner.get_file_path())
+        catch_up();
+}
 
 void disk_check::start()
 {
@@ -54,7 +74,25 @@ void disk_check::start()
                                stat_priority);
 }
 
-void disk_check::examine_again()
+void disk_check::catch_up()
+{
+    if (settled_source(owner) && (!owner.is_dirty() || is_merely_gone()))
+        follow_file();
+}
+
+void disk_check::pass_over_change()
+{
+    if (FileBufferSource* const source = file_source(owner.get_buffer()))
+        source->passedOver = examineFile(owner.get_file_path());
+}
+
+bool disk_check::is_merely_gone() const
+{
+    const FileBufferSource* const source = file_source(owner.get_buffer());
+    return source && source->editsWhenGone == owner.get_buffer().editCount();
+}
+
+void disk_check::follow_file()
 {
     const SP<sheet> held = &owner;
     TextBuffer& buffer = owner.get_buffer();
@@ -68,31 +106,38 @@ void disk_check::examine_again()
         return px_set_timeout(retry, retry_delay_ms);
     }
 
+    FileBufferSource& source = *file_source(buffer);
     const std::optional<file_info> now = examineFile(owner.get_file_path());
-    if (asking || is_same_state(file_source(buffer)->fileInfo, now.value_or(file_info())))
+    if (isSameState(source.fileInfo, now.value_or(file_info())))
         return;
-
-    // The change counts as known only after the answer: a session that is written meanwhile must ask again.
-    const bool reloads = now && agrees_to_reload();
-    if (FileBufferSource* const source = file_source(buffer))
-        source->fileInfo = now.value_or(file_info());
-    if (reloads)
-        buffer.revert();
-    else if (!now)
+    if (!now)
+    {
+        source.fileInfo = {};
+        source.editsWhenGone = owner.is_dirty() ? std::nullopt : std::optional(buffer.editCount());
         buffer.markDirty();
+    }
+    else if (!(source.passedOver && isSameState(*source.passedOver, *now)) && may_reload(*now))
+        buffer.revert();
 }
 
-bool disk_check::agrees_to_reload()
+bool disk_check::may_reload(const file_info& now)
 {
     NotificationManager& user = *NotificationManager::instance();
     const std::string path = owner.get_file_path();
-    if (!owner.is_dirty())
+    if (!owner.is_dirty() || is_merely_gone())
     {
         user.statusMessage("Reloading " + path);
         return true;
     }
+    // The user is asked about the document that has the keys.
+    if (asking || !owner.get_view_control()->has_input_focus())
+        return false;
+
     asking = true;
     const bool agreed = user.confirm(path + "\n\nHas changed on disk.\nDo you want to reload it?", "Reload");
     asking = false;
+    // Only now: a session that is written during the question must ask again.
+    if (FileBufferSource* const source = file_source(owner.get_buffer()); source && !agreed)
+        source->passedOver = now;
     return agreed;
 }

@@ -13,6 +13,7 @@
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control_handler.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -147,13 +148,13 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     assert(!controls);
     controls = std::make_shared<sheet_controls>(this, buffer, loader, state, syntax);
     controls->show_minimap(minimap_shown);
-    disk = std::make_shared<disk_check>(*this, file_system);
+    disk_ = std::make_shared<disk_check>(*this, file_system);
 
     const auto on_loaded = [this] {
         const SP<sheet> held = this;
         raise_changed();
         if (controls->text->has_input_focus())
-            disk->start();
+            disk_->start();
     };
     const auto on_saved = [this] {
         const SP<sheet> held = this;
@@ -164,7 +165,7 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     buffer->addPostSaveCallback(this, on_saved);
     buffer->addModifiedCallback(this, [this] { raise_changed(); });
     get_view()->addSettingsChangedCallback(this, [this] { raise_changed(); });
-    get_view()->addActivatedCallback(this, [this] { disk->start(); });
+    get_view()->addActivatedCallback(this, [this] { disk_->start(); });
 }
 
 void text_sheet::set_row_col(int row, int col)
@@ -256,7 +257,10 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     TextBuffer& buffer = get_buffer();
     std::unique_ptr<FileBufferSource> previous = file_source(buffer) ? file_source(buffer)->duplicate() : nullptr;
     const FileEncoding encoding = previous ? previous->encoding() : FileEncoding::Undefined;
-    buffer.softAssociate(std::make_unique<FileBufferSource>(fromUtf8(path), encoding));
+    auto source = std::make_unique<FileBufferSource>(fromUtf8(path), encoding);
+    // The dialog has already asked about a file that is there.
+    source->fileInfo = examineFile(path).value_or(file_info());
+    buffer.softAssociate(std::move(source));
     if (controls->get_syntax() == plain_text_syntax)
         controls->set_syntax(syntax_for_file(path));
 
@@ -279,7 +283,10 @@ bool text_sheet::write_file(px_window_t* window)
         return false;
     if (buffer->save())
         return true;
-    return !buffer->saveError().empty() && show_save_failure(window, buffer->saveError());
+    if (!buffer->saveError().empty())
+        return show_save_failure(window, buffer->saveError());
+    disk_->pass_over_change();
+    return false;
 }
 
 void announce_new_name(TextBuffer& buffer)

@@ -41,6 +41,8 @@ public:
     // Places the caret, counting from 0, and shows it in the middle. It waits for a file that is being read.
     void set_row_col(int row, int col);
     bool save_as(px_window_t* window);
+    // What keeps the document in step with its file.
+    disk_check& disk() const { return *disk_; }
 
     zuradev_text_control* get_text_control() const;
     catalogue* get_catalogue() const { return packages; }
@@ -80,7 +82,7 @@ private:
     bool minimap_shown = true;
     // Shared only so that work under way can tell whether they are still there.
     std::shared_ptr<sheet_controls> controls;
-    std::shared_ptr<disk_check> disk;
+    std::shared_ptr<disk_check> disk_;
 
     std::vector<std::function<void()>> on_close;
     callback_list<> on_post_save;

@@ -6,6 +6,8 @@
 #include "application/panel/status_bar.h"
 #include "application/plugins/console_line.h"
 #include "application/plugins/plugin_loader.h"
+#include "application/sheet/disk_check.h"
+#include "application/sheet/text_sheet.h"
 #include "application/shell/update_check.h"
 #include "application/window/core_commands.h"
 #include "application/window/group_area.h"
@@ -236,6 +238,9 @@ void edit_window::on_window_changed()
 
 void edit_window::input_focus_gained()
 {
+    for (int group = 0; group < num_groups(); ++group)
+        if (const SP<text_sheet> in_view = as_text_sheet(get_selected_sheet_in_group(group, true)))
+            in_view->disk().start();
     maybe_check_for_update();
 }
 

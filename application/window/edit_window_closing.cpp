@@ -1,4 +1,5 @@
 #include "application/plugins/plugin_loader.h"
+#include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/close_sheets.h"
 #include "application/window/edit_window.h"
@@ -21,13 +22,25 @@ std::vector<SP<sheet>> held(const std::vector<sheet*>& sheets)
     return { sheets.begin(), sheets.end() };
 }
 
+// A file that another program has taken away does not come back because some other document is saved.
+bool is_for_saving(const SP<sheet>& tab)
+{
+    return tab->list && tab->is_dirty() && !as_text_sheet(tab.get())->disk().is_merely_gone();
+}
+
+// A refused question is about that file alone, and leaves no error.
+bool was_refused(const sheet& unsaved)
+{
+    return !unsaved.get_file_path().empty() && unsaved.get_buffer().saveError().empty();
+}
+
 } // namespace
 
 void edit_window::save_all()
 {
     const SP<control> keep = hold();
     for (const SP<sheet>& tab : held(get_sheets()))
-        if (tab->list && tab->is_dirty() && !tab->save(get_px_window()))
+        if (is_for_saving(tab) && !tab->save(get_px_window()) && !was_refused(*tab))
             return;
 }
 
@@ -35,7 +48,7 @@ void edit_window::save_all_named()
 {
     const SP<control> keep = hold();
     for (const SP<sheet>& tab : held(get_sheets()))
-        if (tab->list && tab->is_dirty() && !tab->get_file_path().empty())
+        if (is_for_saving(tab) && !tab->get_file_path().empty())
             tab->save(get_px_window());
 }
 

@@ -1,3 +1,4 @@
+#include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
 #include "application/window/group_area.h"
@@ -96,6 +97,8 @@ SP<text_sheet> edit_window::open_file(const_substring path, FileEncoding encodin
             sheets().promote_transient_sheet(shown.get());
     }
 
+    // Whoever opens it means the file as it is now.
+    shown->disk().catch_up();
     if (place.row >= 0)
         shown->set_row_col(place.row, place.column);
     return shown;

@@ -138,12 +138,68 @@ TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
     EXPECT_TRUE(run_until([] { return run_shell("xdotool search --name behind.txt").exit_status == 0; }));
     EXPECT_NE(run_shell("xdotool search --onlyvisible --name behind.txt").exit_status, 0);
 
+    // What is opened or run at once gives the terminal back when the editor's window has covered it.
+    const process terminal("xev");
+    for (const char* arguments : { "--wait --command new_file", "--wait ." })
+    {
+        ASSERT_TRUE(title_becomes("Event Tester"));
+        EXPECT_EQ(launch("corv", arguments)->exit_status(), 0);
+        EXPECT_TRUE(run_until([] { return run_shell("xdotool search --name untitled").exit_status == 0; }));
+        settle();
+        EXPECT_TRUE(title_becomes("Event Tester"));
+    }
+
     // A quit releases it too.
     const auto until_quit = launch("corv", "--wait message");
     ASSERT_TRUE(title_becomes("~/message"));
     xdotool("key ctrl+q");
     EXPECT_EQ(until_quit->exit_status(), 0) << until_quit->output();
     run_command("flock --wait 60 '" + home / data_file("Editor.lock") + "' true");
+
+    // However long the user looks at a message of the start.
+    home.write(data_file("Packages/User/Default.corvane-keymap"), "[ broken");
+    const auto patient = launch("corv", "notes.txt");
+    ASSERT_TRUE(title_becomes("Corvane Text 2"));
+    EXPECT_TRUE(run_until(is_listening));
+    xdotool("key Return");
+    EXPECT_TRUE(title_becomes("~/notes.txt"));
+    EXPECT_EQ(patient->exit_status(), 0) << patient->output();
+}
+
+TEST_F(Walk, FollowsItsFilesThroughASwitchOfBranches)
+{
+    // As git does it: a changed file is a new one.
+    const auto check_out = [&](const std::string& name, const std::string& contents) {
+        std::filesystem::remove(home / name);
+        home.write(name, contents);
+    };
+    home.write("only here", "old");
+    home.write("list", "one\ntwo\n");
+    start_editor("'only here' list");
+    ASSERT_TRUE(title_becomes("~/list"));
+
+    std::filesystem::remove(home / "only here");
+    check_out("list", "new\none\ntwo\n");
+    EXPECT_EQ(launch("corv", "list:2")->exit_status(), 0);
+    type_over("here", "ctrl+l");
+    xdotool("key Return ctrl+s");
+    ASSERT_TRUE(file_becomes("list", "new\nhere\ntwo\n"));
+
+    xdotool("key alt+1");
+    ASSERT_TRUE(title_becomes("~/only here •"));
+    EXPECT_EQ(launch("corv", "--command save_all --command new_file")->exit_status(), 0);
+    ASSERT_TRUE(title_becomes("untitled"));
+    EXPECT_FALSE(std::filesystem::exists(home / "only here"));
+
+    // Back again, without a question.
+    check_out("only here", "old");
+    check_out("list", "one\ntwo\n");
+    xdotool("key alt+1");
+    ASSERT_TRUE(title_becomes("~/only here\n"));
+    xdotool("key alt+3");
+    ASSERT_TRUE(title_becomes("~/list\n"));
+    xdotool("key ctrl+q");
+    ASSERT_TRUE(editor_ends_well());
 }
 
 TEST_F(Walk, TwoEditorsStartedAtOnceBecomeOne)
@@ -160,9 +216,6 @@ TEST_F(Walk, TwoEditorsStartedAtOnceBecomeOne)
         std::swap(first, second);
     EXPECT_EQ(first->exit_status(), 0);
     editor = std::move(second);
-    // The one that gives way waits for ten seconds, which an overloaded machine may need to start the other.
-    if (first->output().find("Unable to connect") != std::string::npos)
-        GTEST_SKIP() << "the first editor was too slow to be reached";
 
     EXPECT_EQ(launch("corv", "--command exit")->exit_status(), 0);
     ASSERT_TRUE(editor_ends_well());

@@ -54,7 +54,7 @@ testing::AssertionResult program_test::editor_ends_well() const
     return testing::AssertionFailure() << editor->output();
 }
 
-void program_test::type_over(const std::string& text) const
+void program_test::type_over(const std::string& text, const std::string& selecting_key) const
 {
     const auto takes_keys = [] {
         run_shell("xdotool key x");
@@ -62,7 +62,7 @@ void program_test::type_over(const std::string& text) const
     };
     if (!run_until(takes_keys, patience))
         throw std::runtime_error("the document takes no keys: " + focused_title());
-    xdotool("key ctrl+a type " + shell_word(text));
+    xdotool("key " + selecting_key + " type " + shell_word(text));
 }
 
 std::string program_test::data_file(const std::string& name)

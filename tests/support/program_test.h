@@ -21,8 +21,9 @@ protected:
     [[nodiscard]] testing::AssertionResult file_becomes(const std::string& name, const std::string& contents) const;
     [[nodiscard]] testing::AssertionResult editor_ends_well() const;
 
-    // Types over the whole of the document with the focus, which has no unsaved changes and may still be being read.
-    void type_over(const std::string& text) const;
+    // Types over the whole of the document with the focus, or what another key selects there. It has no unsaved changes
+    // and may still be being read.
+    void type_over(const std::string& text, const std::string& selecting_key = "ctrl+a") const;
 
     // The name in the home folder of a file in the data directory.
     static std::string data_file(const std::string& name);

@@ -105,6 +105,8 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     find_fixture f;
     f.files.write("a.txt", "cat cat");
     f.files.write("b.txt", "dog");
+    f.open("changed since.txt", "dog");
+    f.files.write("changed since.txt", "a cat");
     const SP<text_sheet> changed = f.open("c.txt", "dog");
     f.shown.type("cat ");
     fill_in(f, "c(at)", ".", "r$1");
@@ -112,8 +114,8 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     f.click_button("Replace");
     ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
     drain_main_queue();
-    EXPECT_EQ(f.dialogs.shown.back(), "question: Replace 3 matches in 2 files?");
-    EXPECT_EQ(f.tabs(), "c.txt* [Find Results]");
+    EXPECT_EQ(f.dialogs.shown.back(), "question: Replace 4 matches in 3 files?");
+    EXPECT_EQ(f.tabs(), "changed since.txt c.txt* [Find Results]");
 
     f.dialogs.answers = { "ok" };
     f.click_button("Replace");
@@ -121,7 +123,9 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
         const text_sheet* tab = f.editor->find_open_file(f.files / name);
         return tab && tab->get_buffer().str() == text && tab->is_dirty();
     };
-    EXPECT_TRUE(run_until([&] { return holds("a.txt", L"rat rat") && holds("c.txt", L"rat dog"); }));
+    EXPECT_TRUE(run_until([&] {
+        return holds("a.txt", L"rat rat") && holds("c.txt", L"rat dog") && holds("changed since.txt", L"a rat");
+    }));
     EXPECT_EQ(f.editor->find_open_file(f.files / "b.txt"), nullptr);
     EXPECT_EQ(f.files.read("a.txt"), "cat cat");
 }

@@ -201,6 +201,35 @@ TEST_F(TextSheet, AsksBeforeEverySaveThatWouldDestroyBytes)
     EXPECT_TRUE(s->save(nullptr));
 }
 
+TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
+{
+    editor_fixture f;
+    const std::string question = "question: " + f.files / "a.txt" + "\n\nHas changed on disk.\nDo you want to ";
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    f.shown.type("my ");
+    f.files.write("a.txt", "theirs");
+    EXPECT_FALSE(s->save(nullptr));
+    come_back(f, s); // from the question
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(question + "overwrite it?"));
+    EXPECT_EQ(f.files.read("a.txt"), "theirs");
+    EXPECT_EQ(f.tabs(), "[a.txt*]");
+
+    // To keep the text is not yet to replace theirs.
+    f.files.write("a.txt", "theirs again");
+    f.dialogs.answers = { "cancel", "ok" };
+    come_back(f, s);
+    EXPECT_TRUE(s->save(nullptr));
+    EXPECT_EQ(f.files.read("a.txt"), "my one");
+    EXPECT_THAT(f.dialogs.shown,
+                ElementsAre(question + "overwrite it?", question + "reload it?", question + "overwrite it?"));
+
+    // The dialog for the name asks about a file that is there.
+    f.dialogs.shown.clear();
+    f.dialogs.answers = { f.files.write("b.txt", "other") };
+    EXPECT_TRUE(s->save_as(nullptr));
+    EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: a.txt"));
+}
+
 TEST_F(TextSheet, AsksBeforeClosingOnlyWhenSomethingWouldBeLost)
 {
     editor_fixture f;
@@ -264,6 +293,28 @@ TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
     come_back(f, deleted);
     EXPECT_EQ(f.tabs(), "new.txt [a.txt*]");
     EXPECT_EQ(f.marked(), "|text");
+
+    f.files.write("a.txt", "is back");
+    come_back(f, deleted);
+    EXPECT_EQ(f.tabs(), "new.txt [a.txt]");
+    EXPECT_EQ(f.marked(), "|is back");
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+}
+
+TEST_F(TextSheet, FollowsWhatTheEditorItselfWritesAlsoBehindOtherTabs)
+{
+    editor_fixture f;
+    const SP<text_sheet> behind = f.open("a.txt", "one");
+    f.open("b.txt");
+    ASSERT_TRUE(write_file((f.files / "a.txt").c_str(), "second", 6));
+    EXPECT_TRUE(run_until([&] { return behind->get_buffer().str() == L"second"; }));
+
+    edit_window& other = *f.add_window().editor;
+    const SP<text_sheet> twin = other.open_file(f.files / "a.txt", FileEncoding::Undefined, -1, 0);
+    finish_reading(other);
+    twin->get_buffer().insertCharacters(0, L"the ");
+    ASSERT_TRUE(twin->save(nullptr));
+    EXPECT_TRUE(run_until([&] { return behind->get_buffer().str() == L"the second"; }));
 }
 
 TEST_F(TextSheet, WritesRestoredTextAgainBeforeItHasBeenRead)

@@ -223,6 +223,33 @@ TEST_F(Saving, AllStopsAtTheFirstFailureAndAllNamedDoesNot)
     EXPECT_EQ(f.files.read("b"), "x");
 }
 
+TEST_F(Saving, SeveralDocumentsSparesFilesThatOthersHaveChangedOrTakenAway)
+{
+    editor_fixture f;
+    open_tabs(f, { "changed*", "gone" });
+    std::filesystem::remove(f.files / "gone");
+    f.editor->get_selected_sheet(false)->get_view()->notifyActivated();
+    ASSERT_TRUE(run_until([&] { return f.tabs() == "changed* [gone*]"; }));
+    f.files.write("changed", "by another program");
+
+    for (const auto& [save, name] : { std::pair(&edit_window::save_all, "a"), { &edit_window::save_all_named, "b" } })
+    {
+        open_tabs(f, { name + std::string("*") });
+        f.dialogs.shown.clear();
+        (f.editor->*save)();
+        EXPECT_THAT(f.dialogs.shown, testing::ElementsAre(testing::HasSubstr("/changed\n\nHas changed on disk.")));
+        EXPECT_EQ(f.files.read("changed"), "by another program");
+        EXPECT_FALSE(std::filesystem::exists(f.files / "gone"));
+        EXPECT_EQ(f.files.read(name), "x");
+    }
+
+    // One that is wanted back is saved by itself, or typed into.
+    f.editor->select_by_index(1);
+    f.shown.type("y");
+    f.editor->save_all_named();
+    EXPECT_EQ(f.files.read("gone"), "y");
+}
+
 TEST_F(Saving, APathThatIsNoUtf8IsRefusedWithAMessage)
 {
     editor_fixture f;

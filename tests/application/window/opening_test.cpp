@@ -65,6 +65,22 @@ TEST_F(Opening, FindsAFileAgainByAnyPathToItButNotByAnotherCase)
     EXPECT_EQ(f.editor->find_open_file("elsewhere"), nullptr);
 }
 
+TEST_F(Opening, APositionIsMeantInTheFileAsItIsNow)
+{
+    editor_fixture f;
+    f.open("a", "one\ntwo\n");
+    f.open("b");
+    f.files.write("a", "new\none\ntwo\n");
+    open_path(f, "a:3:2", -1, ENCODED_POSITION);
+    EXPECT_EQ(f.marked(), "new\none\nt|wo\n");
+
+    f.shown.run(two_columns);
+    f.files.write("a", "one\ntwo\n");
+    open_path(f, "a:2", 1, ENCODED_POSITION | FORCE_GROUP);
+    EXPECT_EQ(f.tabs(), "[a] b | [a]");
+    EXPECT_EQ(f.marked(), "one\n|two\n");
+}
+
 TEST_F(Opening, APreviewStaysOneUntilItIsOpenedForGood)
 {
     editor_fixture f;
@@ -162,6 +178,30 @@ TEST_F(Groups, FollowTheirCommands)
     }
     f.shown.type("x");
     EXPECT_EQ(f.tabs(), "b a a [c*]");
+}
+
+TEST_F(Groups, AllFollowTheirFilesWhenTheWindowGetsTheFocus)
+{
+    editor_fixture f;
+    f.shown.run("set_layout {'cols': [0, 0.3, 0.6, 1], 'rows': [0, 1],"
+                " 'cells': [[0, 0, 1, 1], [1, 0, 2, 1], [2, 0, 3, 1]]}");
+    const SP<text_sheet> saved = open_path(f, f.files.write("a", "old"), 0, 0);
+    const SP<text_sheet> typed_into = open_path(f, f.files.write("b", "old"), 1, 0);
+    f.shown.type("x");
+    const SP<text_sheet> focused = open_path(f, f.files.write("c", "old"), 2, 0);
+
+    f.add_window();
+    for (const char* name : { "a", "b", "c" })
+        f.files.write(name, "newer");
+    px_bring_to_front(f.editor->get_px_window());
+    for (const SP<text_sheet>& followed : { saved, focused })
+        EXPECT_TRUE(run_until([&] { return followed->get_buffer().str() == L"newer"; }));
+
+    // What needs an answer waits until it has the keys.
+    EXPECT_THAT(f.dialogs.shown, testing::IsEmpty());
+    EXPECT_EQ(typed_into->get_buffer().str(), L"xold");
+    f.editor->focus_group(1);
+    EXPECT_TRUE(run_until([&] { return f.dialogs.shown.size() == 1; }));
 }
 
 TEST_F(Groups, MovesOfOneTurnSurviveAChangeOfLayoutAndTheEndOfTheWindow)

@@ -175,6 +175,24 @@ TEST_F(Session, OneThatIsWrittenDuringThatQuestionAsksItAgain)
     EXPECT_TRUE(run_until([&] { return f.dialogs.shown.size() == 2; }));
 }
 
+TEST_F(Session, ATextThatWasNotReadFromItsFileDoesNotReplaceItUnasked)
+{
+    editor_fixture f;
+    f.files.write("victim", "precious");
+    const std::string project = f.files.write("from a stranger/p.corvane-project", "{}");
+    for (const std::string stamps : { "", ", 'file_size': 8, 'file_write_time': 1" })
+    {
+        const std::string session = "{'buffers': [{'file': '../victim', 'contents': 'planted'" + stamps +
+                                    "}, {}], 'groups': [{'sheets': [{'type': 'text', 'buffer': 0}, {'type': 'text',"
+                                    " 'buffer': 1}], 'selected': 1}], 'show_tabs': false}";
+        edit_window& editor = *restore(f, parsed(session).as_map(), project).editor;
+        f.dialogs.shown.clear();
+        editor.save_all_named();
+        EXPECT_THAT(f.dialogs.shown, testing::ElementsAre(testing::HasSubstr("/victim\n\nHas changed on disk.")));
+        EXPECT_EQ(f.files.read("victim"), "precious");
+    }
+}
+
 TEST_F(Session, FilesMoveWithTheirProject)
 {
     editor_fixture f;

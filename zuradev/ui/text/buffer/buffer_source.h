@@ -41,6 +41,8 @@ public:
 
     // Whether the source holds bytes that the last read had to drop or replace, and that a save would destroy.
     virtual bool holdsUnreadBytes() const = 0;
+    // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too.
+    virtual bool hasChanged() const = 0;
     // Never null: a stream that could not be opened fails to finish.
     virtual std::unique_ptr<OutStream> write() = 0;
 

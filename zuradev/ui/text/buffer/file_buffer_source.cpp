@@ -35,6 +35,8 @@ std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstri
 {
     auto copy = std::make_unique<FileBufferSource>(newPath, encoding_);
     copy->fileInfo = fileInfo;
+    copy->passedOver = passedOver;
+    copy->editsWhenGone = editsWhenGone;
     copy->lostBytes = lostBytes;
     return copy;
 }
@@ -72,10 +74,17 @@ float FileBufferSource::readProgress() const
     return total == 0 ? 0.0f : std::min(float(currentRead->bytesRead) / float(total), 1.0f);
 }
 
+bool FileBufferSource::hasChanged() const
+{
+    const std::optional<file_info> now = examineFile(toUtf8(path));
+    return now && !isSameState(fileInfo, *now);
+}
+
 std::unique_ptr<OutStream> FileBufferSource::write()
 {
     return std::make_unique<FileOutStream>(toUtf8(path), [this] {
         lostBytes = false;
+        editsWhenGone.reset();
         resetChanged();
     });
 }
@@ -102,10 +111,12 @@ void FileBufferSource::finish_read(ReadData& read)
     if (read.cancelled)
         return;
 
-    // Also after a failure, or whoever watches the file would try the same one again and again.
     FileBufferSource& source = *read.source;
     source.currentRead.reset();
-    source.fileInfo = read.fileInfo.value_or(source.fileInfo);
+    if (read.fileInfo && read.error == 0)
+        source.fileInfo = *read.fileInfo;
+    else if (read.fileInfo)
+        source.passedOver = read.fileInfo;
 
     if (read.error == ENOENT)
     {

@@ -40,6 +40,7 @@ public:
     float readProgress() const override;
 
     bool holdsUnreadBytes() const override { return lostBytes; }
+    bool hasChanged() const override;
     std::unique_ptr<OutStream> write() override;
     // Takes the file as it is now for the one that the buffer knows.
     void resetChanged();
@@ -50,6 +51,10 @@ public:
     FirstLineCallback firstLineCallback;
     // The file when it was last read or saved, without its name.
     file_info fileInfo;
+    // A later state of it that could not be read, or that the user did not want.
+    std::optional<file_info> passedOver;
+    // The buffer's edit count when the file had gone, if all its text had been in there.
+    std::optional<uint32_t> editsWhenGone;
 
 private:
     static void finish_read(ReadData& read);

@@ -13,11 +13,6 @@ namespace
 
 constexpr size_t contentsPieceLength = 32768;
 
-bool isUnchanged(const std::optional<file_info>& before, const std::optional<file_info>& after)
-{
-    return before && after && before->size == after->size && before->mtime == after->mtime;
-}
-
 std::wstring askForSyntax(ReadData& read, zevur::usubstring text)
 {
     text = zevur::trim_front(text, "\n");
@@ -128,7 +123,8 @@ int readFile(ReadData& read)
     read.totalBytes = size;
 
     const int error = readOpenFile(read, file.get());
-    read.changedMeanwhile = !isUnchanged(read.fileInfo, examineFile(read.pathUtf8));
+    const std::optional<file_info> now = examineFile(read.pathUtf8);
+    read.changedMeanwhile = !read.fileInfo || !now || !isSameState(*read.fileInfo, *now);
     return error;
 }
 
@@ -151,6 +147,11 @@ std::optional<file_info> examineFile(const std::string& path)
         return std::nullopt;
     info.name = {};
     return info;
+}
+
+bool isSameState(const file_info& before, const file_info& after)
+{
+    return before.size == after.size && before.mtime == after.mtime;
 }
 
 const NewSyntax* readDocument(ReadData& read)

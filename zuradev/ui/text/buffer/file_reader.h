@@ -36,6 +36,8 @@ struct ReadData
 
 // The state of a file, without its name.
 std::optional<file_info> examineFile(const std::string& path);
+// Whether nobody has written to the file in between. A missing one has the size and the time of a default record.
+bool isSameState(const file_info& before, const file_info& after);
 
 // Fills the storage. It waits for the main thread to answer about the first line, so it must not run there. What it
 // answers is for queueRead.

@@ -18,13 +18,23 @@ std::string unableToSave(const BufferSource& source, const std::string& reason)
     return "Unable to save " + toUtf8(source.description()) + ": " + reason;
 }
 
-bool userAcceptsLoss(const BufferSource& source)
+bool userAgrees(const BufferSource& source, const char* question, const char* button)
 {
     return NotificationManager::alive() &&
-           NotificationManager::instance()->confirm(toUtf8(source.description()) +
-                                                        " holds bytes that are not valid in its encoding. Saving "
-                                                        "replaces them with the text as it is shown.",
-                                                    "Save Anyway");
+           NotificationManager::instance()->confirm(toUtf8(source.description()) + question, button);
+}
+
+// Whether the save may destroy what only the source holds.
+bool userAcceptsLoss(const BufferSource& source)
+{
+    if (source.hasChanged() &&
+        !userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite"))
+        return false;
+    return !source.holdsUnreadBytes() ||
+           userAgrees(source,
+                      " holds bytes that are not valid in its encoding. Saving replaces them with the text as it is "
+                      "shown.",
+                      "Save Anyway");
 }
 
 } // namespace
@@ -100,7 +110,7 @@ bool TextBuffer::save(FileEncoding encoding)
     saveError_.clear();
     if (!mayOverwriteSource())
         return false;
-    if (const auto lossy = link.source(); lossy && lossy->holdsUnreadBytes() && !userAcceptsLoss(*lossy))
+    if (const auto present = link.source(); present && !userAcceptsLoss(*present))
         return false;
 
     callbacks.preSave.call();

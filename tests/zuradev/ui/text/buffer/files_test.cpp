@@ -138,7 +138,7 @@ TEST_F(Files, AreSavedAsTheyWereRead)
         EXPECT_FALSE(buffer->isDirty() || buffer->isReadOnly());
         buffer->storage().check();
 
-        dir.write("file", "other");
+        delete_file((dir / "file").c_str());
         EXPECT_TRUE(buffer->save());
         EXPECT_TRUE(dir.read("file") == c.bytes);
     }
