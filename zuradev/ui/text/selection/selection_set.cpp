@@ -27,7 +27,7 @@ bool SelectionSet::contains(SelectionRegion region) const
 
 bool SelectionSet::operator==(const SelectionSet& other) const
 {
-    return std::ranges::equal(*this, other);
+    return (sides == other.sides && tailShift == other.tailShift) || std::ranges::equal(*this, other);
 }
 
 void SelectionSet::add(SelectionRegion region)
@@ -38,7 +38,7 @@ void SelectionSet::add(SelectionRegion region)
     while (last < size() && !liesStrictlyBefore(region, (*this)[last]))
         ++last;
 
-    moveGap(last);
+    auto& head = headUpTo(last);
     for (size_t i = first; i < last; ++i)
         region = region.cover(head[i]);
     head.resize(first);
@@ -55,8 +55,7 @@ void SelectionSet::addAll(SelectionSet other)
 void SelectionSet::unsafeAdd(SelectionRegion region)
 {
     ++changeCount_;
-    moveGap(size());
-    head.push_back(region);
+    all().push_back(region);
     noteStored(size() - 1);
 }
 
@@ -64,6 +63,7 @@ void SelectionSet::unsafeAssign(size_t index, SelectionRegion region)
 {
     assert(index < size());
     ++changeCount_;
+    auto& [head, tail] = own();
     if (index < head.size())
         head[index] = region;
     else
@@ -74,7 +74,9 @@ void SelectionSet::unsafeAssign(size_t index, SelectionRegion region)
 void SelectionSet::subtract(SelectionRegion cut)
 {
     ++changeCount_;
-    auto kept = gatherNear(cut);
+    const auto [first, last] = indicesNear(cut);
+    auto& head = headUpTo(last);
+    auto kept = head.begin() + ptrdiff_t(first);
     for (auto next = kept; next != head.end(); ++next)
     {
         SelectionRegion region = *next;
@@ -102,24 +104,21 @@ SelectionSet::const_iterator SelectionSet::erase(const_iterator position)
 {
     assert(begin() <= position && position < end());
     ++changeCount_;
-    moveGap(size_t(position - begin()) + 1);
-    head.pop_back();
+    headUpTo(size_t(position - begin()) + 1).pop_back();
     return position;
 }
 
 void SelectionSet::clear()
 {
     ++changeCount_;
-    head.clear();
-    tail.clear();
+    sides.reset();
     mayOverlap = false;
 }
 
 void SelectionSet::clamp(int64_t low, int64_t high)
 {
     ++changeCount_;
-    moveGap(size());
-    for (SelectionRegion& region : head)
+    for (SelectionRegion& region : all())
         for (int64_t* offset : { &region.a, &region.b })
             *offset = std::min(std::max(*offset, low), high);
     removeDuplicateSelectionRegions();
@@ -128,24 +127,23 @@ void SelectionSet::clamp(int64_t low, int64_t high)
 void SelectionSet::removeDuplicateSelectionRegions()
 {
     ++changeCount_;
-    moveGap(size());
-    dropDuplicates(head.begin());
+    auto& regions = all();
+    regions.erase(std::ranges::unique(regions).begin(), regions.end());
     reviewOrder();
 }
 
 void SelectionSet::removeEmptySelectionRegions()
 {
     ++changeCount_;
-    moveGap(size());
-    std::erase_if(head, [](const SelectionRegion& region) { return region.empty(); });
+    std::erase_if(all(), [](const SelectionRegion& region) { return region.empty(); });
 }
 
 void SelectionSet::charactersInserted(int64_t position, int64_t count, bool stayIfAtInsertPoint, bool resetXpos)
 {
     if (resetXpos)
         forgetXpos();
-    for (auto region = gatherNear({ position, position }); region != head.end(); ++region)
-        region->charactersInserted(position, count, stayIfAtInsertPoint, resetXpos);
+    for (SelectionRegion& region : gatherNear({ position, position }))
+        region.charactersInserted(position, count, stayIfAtInsertPoint, resetXpos);
     tailShift += count;
     reviewOrder();
 }
@@ -154,19 +152,46 @@ void SelectionSet::charactersErased(SelectionRegion erased, bool resetXpos)
 {
     if (resetXpos)
         forgetXpos();
-    auto first = gatherNear(erased);
-    for (auto region = first; region != head.end(); ++region)
-        region->charactersErased(erased, resetXpos);
+    const std::span<SelectionRegion> near = gatherNear(erased);
+    for (SelectionRegion& region : near)
+        region.charactersErased(erased, resetXpos);
     tailShift -= erased.size();
-    dropDuplicates(first);
+    if (const auto duplicates = std::ranges::unique(near); !duplicates.empty())
+        own().head.resize(size_t(&duplicates.front() - own().head.data()));
     reviewOrder();
+}
+
+std::vector<SelectionRegion>& SelectionSet::headUpTo(size_t index)
+{
+    auto& [head, tail] = own();
+    for (; head.size() > index; head.pop_back())
+        tail.push_back(shifted(head.back(), -tailShift));
+    for (; head.size() < index; tail.pop_back())
+        head.push_back(shifted(tail.back(), tailShift));
+    return head;
+}
+
+SelectionSet::Sides& SelectionSet::own()
+{
+    if (!sides || sides.use_count() > 1)
+        sides = sides ? std::make_shared<Sides>(*sides) : std::make_shared<Sides>();
+    return *sides;
+}
+
+// Makes that run the end of head. While there is none, and the gap is there, nothing has to change.
+std::span<SelectionRegion> SelectionSet::gatherNear(SelectionRegion range)
+{
+    const auto [first, last] = indicesNear(range);
+    if (first == last && last == (sides ? sides->head.size() : 0))
+        return {};
+    return std::span(headUpTo(last)).subspan(first);
 }
 
 // For how many regions from the start the predicate holds; it must fail for all the others.
 template <class Predicate>
 size_t SelectionSet::countLeading(Predicate holds) const
 {
-    size_t gap = head.size();
+    size_t gap = sides ? sides->head.size() : 0;
     bool atGap = (gap == 0 || holds((*this)[gap - 1])) && (gap == size() || !holds((*this)[gap]));
     return atGap ? gap : size_t(std::partition_point(begin(), end(), holds) - begin());
 }
@@ -184,22 +209,6 @@ std::pair<size_t, size_t> SelectionSet::indicesNear(SelectionRegion range) const
     return { first, last };
 }
 
-// Makes that run the end of head, and answers where it begins.
-SelectionSet::HeadPosition SelectionSet::gatherNear(SelectionRegion range)
-{
-    auto [first, last] = indicesNear(range);
-    moveGap(last);
-    return head.begin() + ptrdiff_t(first);
-}
-
-void SelectionSet::moveGap(size_t index)
-{
-    for (; head.size() > index; head.pop_back())
-        tail.push_back(shifted(head.back(), -tailShift));
-    for (; head.size() < index; tail.pop_back())
-        head.push_back(shifted(tail.back(), tailShift));
-}
-
 void SelectionSet::noteStored(size_t index)
 {
     SelectionRegion region = (*this)[index];
@@ -210,16 +219,12 @@ void SelectionSet::noteStored(size_t index)
 
 void SelectionSet::forgetXpos()
 {
-    if (!std::exchange(mayHaveXpos, false))
+    if (!std::exchange(mayHaveXpos, false) || empty())
         return;
+    auto& [head, tail] = own();
     for (auto* side : { &head, &tail })
         for (SelectionRegion& region : *side)
             region.xpos = SelectionRegion::noXpos;
-}
-
-void SelectionSet::dropDuplicates(HeadPosition from)
-{
-    head.erase(std::unique(from, head.end()), head.end());
 }
 
 // Returns to bisection once the overlaps are gone.

@@ -3,12 +3,16 @@
 #include "zuradev/ui/text/selection/selection_region.h"
 
 #include <iterator>
+#include <memory>
+#include <span>
 #include <vector>
 
 // Regions of one document in ascending order: the selection of a view, its folds, the matches of a search.
 //
 // A change costs about as much as the number of regions between it and the change before, so a command that edits at
 // each of a hundred thousand carets, forwards or backwards, takes linear time. Regions are handed out by value.
+//
+// Copies share their regions until one of them changes, so the undo history costs memory only for what is different.
 class SelectionSet
 {
 public:
@@ -19,10 +23,11 @@ public:
     SelectionSet() = default;
     explicit SelectionSet(SelectionRegion region) { add(region); }
 
-    size_t size() const { return head.size() + tail.size(); }
+    size_t size() const { return sides ? sides->head.size() + sides->tail.size() : 0; }
     bool empty() const { return size() == 0; }
     SelectionRegion operator[](size_t index) const
     {
+        const auto& [head, tail] = *sides;
         return index < head.size() ? head[index] : shifted(tail[size() - 1 - index], tailShift);
     }
     SelectionRegion front() const { return (*this)[0]; }
@@ -43,7 +48,7 @@ public:
     // These neither sort nor merge: the caller supplies the order.
     void unsafeAdd(SelectionRegion region);
     void unsafeAssign(size_t index, SelectionRegion region);
-    void reserve(size_t count) { head.reserve(count); }
+    void reserve(size_t count) { all().reserve(count); }
 
     // Takes these characters out of the regions, which may split one in two.
     void subtract(SelectionRegion cut);
@@ -60,25 +65,30 @@ public:
     void charactersErased(SelectionRegion erased, bool resetXpos);
 
 private:
-    using HeadPosition = std::vector<SelectionRegion>::iterator;
+    // The regions on both sides of a gap, where changes are made. An edit moves all behind it through tailShift.
+    struct Sides
+    {
+        std::vector<SelectionRegion> head;
+        std::vector<SelectionRegion> tail; // last first
+    };
 
     static SelectionRegion shifted(SelectionRegion r, int64_t by) { return { r.a + by, r.b + by, r.xpos }; }
+
+    // What is about to change, and no longer shared. Both move the gap; the second answers all regions.
+    std::vector<SelectionRegion>& headUpTo(size_t index);
+    std::vector<SelectionRegion>& all() { return headUpTo(size()); }
+    Sides& own();
+    std::span<SelectionRegion> gatherNear(SelectionRegion range);
 
     template <class Predicate>
     size_t countLeading(Predicate holds) const;
     std::pair<size_t, size_t> indicesNear(SelectionRegion range) const;
-    HeadPosition gatherNear(SelectionRegion range);
-    void moveGap(size_t index);
     void noteStored(size_t index);
     void forgetXpos();
-    void dropDuplicates(HeadPosition from);
     void reviewOrder();
 
-    // The regions lie on both sides of a gap, where changes are made. An edit moves all behind it through tailShift.
-    std::vector<SelectionRegion> head;
-    std::vector<SelectionRegion> tail; // last first
+    std::shared_ptr<Sides> sides; // null while there are no regions
     int64_t tailShift = 0;
-
     uint32_t changeCount_ = 0;
     bool mayHaveXpos = false;
     bool mayOverlap = false; // an unsafe call left overlapping or equal neighbours, which bisection would miss

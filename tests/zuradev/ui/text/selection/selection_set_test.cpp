@@ -130,7 +130,8 @@ TEST(SelectionSet, CountsChangesButNotEdits)
 TEST(SelectionSet, AgreesWithANaiveSet)
 {
     random_input random(1);
-    SelectionSet set;
+    SelectionSet set, copy;
+    Regions copied;
     NaiveSet model;
     auto offset = [&] { return int64_t(random.below(60)); };
     for (int step = 0; step < 20'000 || random.has_time(); ++step)
@@ -201,6 +202,12 @@ TEST(SelectionSet, AgreesWithANaiveSet)
         }
 
         ASSERT_EQ(regionsOf(set), model.regions) << "operation " << operation << " with " << r;
+        ASSERT_EQ(regionsOf(copy), copied) << "operation " << operation << " on another set";
+        if (random.one_in(20))
+        {
+            copy = set;
+            copied = model.regions;
+        }
         ASSERT_TRUE(std::ranges::equal(set, model.regions, {}, &Region::xpos, &Region::xpos)) << operation;
         ASSERT_EQ(set.contains(r), std::ranges::any_of(model.regions, [&](Region x) { return x.contains(r); }));
     }
