@@ -58,6 +58,7 @@ const binding* binding_map::binding_for_command(const_substring command) const
 
 binding_match binding_map::match_events(std::span<const input_event> events, const context_callback& holds) const
 {
+    binding_match match;
     for (const binding& b : bindings_ | std::views::reverse)
     {
         const auto keys = std::span(b.keys).first(std::min(b.keys.size(), events.size()));
@@ -65,9 +66,14 @@ binding_match binding_map::match_events(std::span<const input_event> events, con
             continue;
         if (holds && !std::ranges::all_of(b.context, std::cref(holds)))
             continue;
-        return { .found = &b,
-                 .partial = keys.size() < b.keys.size(),
-                 .any_character = std::ranges::count(keys, key_match_t::any_character, &key_match_t::character) > 0 };
+        if (!match.found)
+            match = { .found = &b,
+                      .partial = keys.size() < b.keys.size(),
+                      .any_character =
+                          std::ranges::count(keys, key_match_t::any_character, &key_match_t::character) > 0 };
+        // The next key may turn to another binding, whose conditions count as of now.
+        if (!match.partial)
+            break;
     }
-    return {};
+    return match;
 }

@@ -30,7 +30,11 @@ public:
     void clear_buffered_events() { buffer.clear(); }
 
 private:
+    bool held_at_start(const context_match& condition);
+
     const binding_map* map_ = nullptr;
     context_callback holds;
     std::vector<input_event> buffer;
+    // What was asked when the buffered sequence began. Its own characters, which may show already, do not count.
+    std::vector<std::pair<context_match, bool>> answers;
 };

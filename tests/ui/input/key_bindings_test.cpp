@@ -62,6 +62,35 @@ TEST(KeyMap, ReadsKeyStrings)
     }
 }
 
+TEST(KeyMap, AsksForTheConditionsOfASequenceWhenItBegins)
+{
+    const binding_map map = map_of("{'keys': ['j', 'j'], 'command': 'J', 'context': [{'key': 'after_x'}]},"
+                                   "{'keys': ['j', 'k'], 'command': 'K', 'context': [{'key': 'after_a'}]},"
+                                   "{'keys': ['b'], 'command': 'B', 'context': [{'key': 'after_j'}]}");
+    const std::pair<const char*, const char*> cases[] = {
+        { "ajk", "aK" }, { "jk", "jk" }, { "xjj", "xJ" }, { "xjk", "xjk" }, { "ajb", "ajB" }, { "ab", "ab" },
+    };
+    for (const auto& [typed, expected] : cases)
+    {
+        std::string shown = " "; // with the characters that are held back
+        input_automata automata;
+        automata.set_binding_map(&map);
+        automata.set_context_callback(
+            [&](const context_match& condition) { return condition.key == "after_" + shown.substr(shown.size() - 1); });
+        std::string text;
+        for (const char* c = typed; *c; c++)
+        {
+            std::vector<match_result> results;
+            automata.push(px_character_event_t{ uint32_t(*c) }, &results);
+            for (const match_result& result : results)
+                text +=
+                    result.command.empty() ? std::string(1, char(result.event.character.code_point)) : result.command;
+            shown += *c;
+        }
+        EXPECT_EQ(text, expected) << typed;
+    }
+}
+
 TEST(KeyMap, LosesOnlyTheEntryThatIsBroken)
 {
     std::string seventeen_keys = "'a'";
