@@ -78,7 +78,8 @@ void find_highlights::show(std::optional<SelectionSet> matches)
     if (shown)
         marks.auxSelection(regions_name) = { .regions = std::move(*matches),
                                              .scope = view->buffer()->intern(""),
-                                             .flags = AuxSelection::DrawOutlined | AuxSelection::UseHighlightStyle };
+                                             .flags = AuxSelection::DrawOutlined | AuxSelection::UseHighlightStyle,
+                                             .beyondUndo = true };
     else
         marks.eraseAuxSelection(regions_name);
     marks.notifyAuxDataModified();

@@ -100,8 +100,9 @@ auto_complete_handler::outcome auto_complete_handler::init(bool insert_best, int
 
 void auto_complete_handler::track_carets()
 {
-    view->selection()->auxSelection(tracked_key) = { mapRegions(
-        view->selectionSet(), [](SelectionRegion region) { return SelectionRegion(region.b, region.b); }) };
+    const auto caret_of = [](SelectionRegion region) { return SelectionRegion(region.b, region.b); };
+    view->selection()->auxSelection(tracked_key) = { .regions = mapRegions(view->selectionSet(), caret_of),
+                                                     .beyondUndo = true };
     started_empty = word_region_before(view, tracked_carets().front().b).empty();
 }
 

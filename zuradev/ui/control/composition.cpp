@@ -46,6 +46,7 @@ void compose(const SP<TextBufferView>& view, zevur::usubstring text, SelectionRe
         .regions = selection,
         .scope = view->buffer()->intern(""), // regions without any are not drawn
         .flags = AuxSelection::DrawOutlined | AuxSelection::UseHighlightStyle,
+        .beyondUndo = true,
     };
     select_within_each(selection, selected);
     translateViewToShowSelection(view, false);

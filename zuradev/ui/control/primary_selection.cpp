@@ -26,7 +26,8 @@ void primary_selection::advertise(px_window_t* window)
 {
     if (!hasNonEmptySelectionRegion(view))
         return;
-    view->selection()->auxSelection(offered_key) = { .regions = view->selectionSet(), .flags = AuxSelection::Hidden };
+    view->selection()->auxSelection(
+        offered_key) = { .regions = view->selectionSet(), .flags = AuxSelection::Hidden, .beyondUndo = true };
     px_advertise_selection(window, this);
 }
 

@@ -16,7 +16,8 @@ void scroll_anchor::set(const SP<TextBufferView>& view, point position)
     const int64_t line_start = beginningOfHardLine(view, view->viewToPoint(position));
     tracked_offset = position - view->pointToView(line_start);
     view->selection()->auxSelection(anchor_key) = { .regions = SelectionSet({ line_start, line_start }),
-                                                    .flags = AuxSelection::StayAtInsertPoint };
+                                                    .flags = AuxSelection::StayAtInsertPoint,
+                                                    .beyondUndo = true };
 }
 
 point scroll_anchor::position(const SP<TextBufferView>& view) const

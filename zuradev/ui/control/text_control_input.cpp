@@ -123,9 +123,6 @@ bool zuradev_text_control::commit_prediction()
 bool zuradev_text_control::rollback_prediction()
 {
     buffer()->rollbackPrediction();
-    // The document tells nobody, and the command that follows may change nothing.
-    buffer_modified();
-    selection_modified();
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "tests/support/random_input.h"
 #include "zuradev/ui/control/caret_control.h"
 #include "zuradev/ui/control/text_geometry.h"
+#include "zuradev/ui/text/buffer/read_text.h"
 
 namespace
 {
@@ -72,6 +73,7 @@ struct endless_source final : BufferSource
     void cancelRead() override {}
     float readProgress() const override { return 0.5; }
     bool holdsUnreadBytes() const override { return false; }
+    void noteUnreadBytes(bool) override {}
     std::unique_ptr<OutStream> write() override { return nullptr; }
     void select() override {}
 
@@ -239,7 +241,7 @@ TEST_F(Painting, WaitsForTheProgressBarWhileADocumentIsRead)
     EXPECT_THAT(caret_bounds(f), testing::IsEmpty());
 
     read.storage->insertCharacters(0, std::wstring(L"done"));
-    f.buffer->readFinished(std::move(read.storage));
+    f.buffer->readFinished(ReadText{ std::move(read.storage) });
     const screen_picture loaded = f.shown.picture();
     EXPECT_EQ(loaded.at(100, 150), background);
     EXPECT_EQ(loaded, f.shown.repainted_picture());

@@ -28,6 +28,7 @@ struct AuxSelection
     Interned scope;
     Interned icon;
     uint32_t flags = 0;
+    bool beyondUndo = false; // it comes and goes by itself: no command of the user's, and not for undo to bring back
 };
 
 using AuxSelections = std::map<Interned, AuxSelection>;

@@ -32,6 +32,8 @@ void BufferOptions::apply(const settings& layer)
     fallbackEncoding = fileEncodingFromDescription(
         setting_or(layer, "fallback_encoding", fileEncodingDescription(fallbackEncoding).str()));
 
+    defaultEncoding = fileEncodingFromDescription(setting_or<std::wstring>(layer, "default_encoding"));
+
     bracketMask = 0;
     for (auto [key, kind] : bracketKeys)
         if (setting_or(layer, key, kind == Parentheses))

@@ -24,6 +24,7 @@ struct BufferOptions
     void apply(const settings& layer);
 
     FileEncoding fallbackEncoding = FileEncoding::Windows1252;
+    FileEncoding defaultEncoding = FileEncoding::Utf8; // for new documents
     std::wstring wordSeparators = L"\n\t ./\\()\"'-:,.;<>~!@#$%^&*|+=[]{}`~?";
     bool autoIndent = true;
     bool smartIndent = true;

@@ -39,8 +39,10 @@ public:
     virtual void cancelRead() = 0;
     virtual float readProgress() const = 0;
 
-    // Whether the source holds bytes that the last read had to drop or replace, and that a save would destroy.
+    // Whether the source holds bytes that the text lacks, since a read had to drop or replace them, and that a save
+    // would destroy. The note goes with the text where that is restored.
     virtual bool holdsUnreadBytes() const = 0;
+    virtual void noteUnreadBytes(bool held) = 0;
     // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too.
     virtual bool hasChanged() const = 0;
     // Never null: a stream that could not be opened fails to finish.

@@ -52,7 +52,9 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorag
     read->encoding = encoding_;
     read->fallbackEncoding = buffer->options.fallbackEncoding;
     read->contents = std::exchange(contents, std::nullopt);
-    read->storage = std::move(storage);
+    read->text = { std::move(storage), { { .lineEnding = buffer->lineEnding() }, lostBytes } };
+    if (buffer->isReverting())
+        read->shownSize = buffer->size();
 
     queueRead([read] {
         const NewSyntax* awaited = readDocument(*read);
@@ -106,7 +108,7 @@ void FileBufferSource::finish_read(ReadData& read)
 {
     // The reader may be the last to let go of the record, so all that belongs to this thread is taken out of it.
     const SP<TextBuffer> buffer = std::move(read.buffer);
-    std::unique_ptr<TokenStorage> storage = std::move(read.storage);
+    ReadText text = std::move(read.text);
     read.firstLineCallback = nullptr;
     if (read.cancelled)
         return;
@@ -121,14 +123,12 @@ void FileBufferSource::finish_read(ReadData& read)
     if (read.error == ENOENT)
     {
         log_helper() << "Unable to open " << read.pathUtf8;
-        return buffer->readFinished(nullptr);
+        return buffer->readFinished(std::nullopt);
     }
     if (read.error != 0)
         return buffer->readFailed(system_error_text(read.error));
 
-    if (!read.contents)
-        source.lostBytes = read.lostBytes;
     if (read.changedMeanwhile && NotificationManager::alive())
         NotificationManager::instance()->statusMessage(source.path + L" changed while it was being read");
-    buffer->readFinished(std::move(storage));
+    buffer->readFinished(std::move(text));
 }

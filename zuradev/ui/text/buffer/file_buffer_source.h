@@ -23,8 +23,6 @@ public:
     void setContents(const_substring utf8);
     // That text, until it has been read in; else null.
     const std::wstring* pendingContents() const;
-    // Says that this text once came from a read that lost bytes of the file.
-    void noteUnreadBytes() { lostBytes = true; }
 
     // Another source for the same file, which knows as much about it. The second is for a file that has moved.
     std::unique_ptr<FileBufferSource> duplicate() const { return duplicateAt(path); }
@@ -40,6 +38,7 @@ public:
     float readProgress() const override;
 
     bool holdsUnreadBytes() const override { return lostBytes; }
+    void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() const override;
     std::unique_ptr<OutStream> write() override;
     // Takes the file as it is now for the one that the buffer knows.

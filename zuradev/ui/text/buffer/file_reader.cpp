@@ -2,6 +2,7 @@
 
 #include "base/guarded.h"
 #include "px/main_queue.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/encoding/decoder.h"
 #include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/token_storage.h"
@@ -13,21 +14,30 @@ namespace
 
 constexpr size_t contentsPieceLength = 32768;
 
-std::wstring askForSyntax(ReadData& read, zevur::usubstring text)
+// As much as the main thread can lex and lay out within a frame.
+constexpr size_t maxChangesInPlace = 256;
+constexpr int64_t maxCharactersInPlace = 64 * 1024;
+
+// Empty once the read is cancelled.
+std::wstring askMainThread(const ReadData& read, const std::function<void(std::wstring& answer)>& question)
+{
+    const auto answer = std::make_shared<std::promise<std::wstring>>();
+    const auto ask = [&read, &question, answer] {
+        std::wstring text;
+        if (!read.cancelled)
+            guarded([&] { question(text); });
+        answer->set_value(std::move(text));
+    };
+    std::future<std::wstring> text = answer->get_future();
+    px_set_timeout(ask, 0);
+    return text.get();
+}
+
+std::wstring askForSyntax(const ReadData& read, zevur::usubstring text)
 {
     text = zevur::trim_front(text, "\n");
     const zevur::usubstring line(text.begin(), std::ranges::find(text, L'\n'));
-
-    auto answer = std::make_shared<std::promise<std::wstring>>();
-    const auto ask = [&read, line, answer] {
-        std::wstring syntax;
-        if (!read.cancelled)
-            guarded([&] { read.firstLineCallback(line, syntax); });
-        answer->set_value(syntax);
-    };
-    std::future<std::wstring> syntax = answer->get_future();
-    px_set_timeout(ask, 0);
-    return syntax.get();
+    return askMainThread(read, [&](std::wstring& syntax) { read.firstLineCallback(line, syntax); });
 }
 
 // Puts the decoded pieces of a file into the storage, from its first byte on.
@@ -45,12 +55,12 @@ public:
             return true;
 
         if (read.firstLineCallback && !std::exchange(read.askedForSyntax, true))
-            read.storage->syntax(askForSyntax(read, text));
+            read.text.storage->syntax(askForSyntax(read, text));
         // A short file is not kept waiting for a long one.
-        if (!turn && !final && !turn.emplace(read.storage->syntax().get()).isHeld())
+        if (!turn && !final && !turn.emplace(read.text.storage->syntax().get()).isHeld())
             return false;
         if (!loader)
-            loader.emplace(*read.storage);
+            loader.emplace(*read.text.storage);
         loader->append(text);
         return true;
     }
@@ -60,8 +70,8 @@ public:
         if (loader)
             loader->finish();
         if (const std::optional<LineEnding> ending = lineEndings.found())
-            read.storage->lineEnding = *ending;
-        read.storage->lineEndingIsDefault = read.bytesRead == 0;
+            read.text.file.format.lineEnding = *ending;
+        read.text.file.format.lineEndingIsDefault = read.bytesRead == 0;
     }
 
 private:
@@ -92,7 +102,7 @@ int readOpenFile(ReadData& read, int file)
         {
             if (!ingestion->add(decoder.output(), final))
             {
-                read.awaitedGrammar = read.storage->syntax().get();
+                read.awaitedGrammar = read.text.storage->syntax().get();
                 return 0;
             }
             continue;
@@ -103,12 +113,14 @@ int readOpenFile(ReadData& read, int file)
         final = false;
         read.bytesRead = 0;
         ingestion.emplace(read);
-        read.storage->clear();
+        read.text.storage->clear();
     }
 
     ingestion->finish();
-    read.storage->encoding = decoder.encoding();
-    read.lostBytes = decoder.lostBytes();
+    read.text.file.format.encoding = decoder.encoding();
+    read.text.file.format.encodingIsChosen = read.encoding != FileEncoding::Undefined;
+    read.text.file.format.isNew = false;
+    read.text.file.holdsUnreadBytes = decoder.lostBytes();
     return 0;
 }
 
@@ -131,11 +143,34 @@ int readFile(ReadData& read)
 void readContents(ReadData& read)
 {
     const std::wstring_view text = *read.contents;
-    TextLoader loader(*read.storage);
+    TextLoader loader(*read.text.storage);
     for (size_t position = 0; position < text.size() && !read.cancelled; position += contentsPieceLength)
         loader.append(text.substr(position, contentsPieceLength));
     loader.finish();
-    read.storage->encoding = read.encoding;
+    read.text.file.format.encoding = read.encoding;
+    read.text.file.format.isNew = !examineFile(read.pathUtf8);
+}
+
+// The text on the screen belongs to the main thread, which hands it out piece by piece.
+void compareWithShownText(ReadData& read)
+{
+    const auto shown = [&read](SelectionRegion region) {
+        return askMainThread(read, [&](std::wstring& text) { text = read.buffer->substr(region); });
+    };
+    const TokenStorage& storage = *read.text.storage;
+    ReadText& text = read.text;
+    text.changes = compareTexts({ *read.shownSize, shown },
+                                { storage.size(), [&](SelectionRegion region) { return storage.substr(region); } });
+
+    int64_t characters = 0;
+    for (const TextChange& change : text.changes)
+        characters += change.fresh.size();
+    text.inPlace = text.changes.size() <= maxChangesInPlace && characters <= maxCharactersInPlace;
+    if (!text.inPlace)
+        return;
+    for (const TextChange& change : text.changes)
+        text.replacements.push_back(storage.substr(change.fresh));
+    text.storage->clear();
 }
 
 } // namespace
@@ -165,7 +200,11 @@ try
         readContents(read);
     else if (!read.pathUtf8.empty())
         read.error = readFile(read);
-    return read.awaitedGrammar;
+    if (read.awaitedGrammar)
+        return read.awaitedGrammar;
+    if (read.shownSize && read.error == 0 && !read.cancelled)
+        compareWithShownText(read);
+    return nullptr;
 }
 catch (const std::exception&)
 {

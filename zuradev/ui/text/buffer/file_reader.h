@@ -3,6 +3,7 @@
 
 #include "base/ref_counted.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
+#include "zuradev/ui/text/buffer/read_text.h"
 
 #include <atomic>
 
@@ -18,6 +19,7 @@ struct ReadData
     FileEncoding encoding = FileEncoding::Undefined;
     FileEncoding fallbackEncoding = FileEncoding::Undefined;
     std::optional<std::wstring> contents; // in place of the file
+    std::optional<int64_t> shownSize;     // of the text that the buffer shows meanwhile, when it is to be compared
 
     // Both threads use these while it runs.
     std::atomic<bool> cancelled = false;
@@ -25,12 +27,11 @@ struct ReadData
     std::atomic<uint64_t> totalBytes = 0;
 
     // The reader's, until it has ended.
-    std::unique_ptr<TokenStorage> storage;
+    ReadText text;
     std::optional<file_info> fileInfo; // at the start
     int error = 0;                     // the system's number; the storage is then of no use
     bool askedForSyntax = false;
     const NewSyntax* awaitedGrammar = nullptr;
-    bool lostBytes = false;
     bool changedMeanwhile = false;
 };
 
@@ -39,6 +40,5 @@ std::optional<file_info> examineFile(const std::string& path);
 // Whether nobody has written to the file in between. A missing one has the size and the time of a default record.
 bool isSameState(const file_info& before, const file_info& after);
 
-// Fills the storage. It waits for the main thread to answer about the first line, so it must not run there. What it
-// answers is for queueRead.
+// Reads the text. It waits for answers of the main thread, so it must not run there. What it answers is for queueRead.
 [[nodiscard]] const NewSyntax* readDocument(ReadData& read);

@@ -10,9 +10,6 @@ void copyOptions(const TokenStorage& from, TokenStorage& to)
 {
     to.styler(from.styler());
     to.spellChecker(from.spellChecker());
-    to.defaultEncoding = from.defaultEncoding;
-    if (to.lineEndingIsDefault)
-        to.lineEnding = from.lineEnding;
 }
 
 } // namespace

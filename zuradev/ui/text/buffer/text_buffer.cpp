@@ -5,6 +5,9 @@ namespace
 
 using Change = UndoHistory::Change;
 
+// Lines of this length are worth a walk over the nodes of the whole text.
+constexpr int64_t longErasure = 1024 * 1024;
+
 std::wstring withTabsTranslated(zevur::usubstring text, int64_t column, const BufferOptions& options)
 {
     std::wstring translated;
@@ -53,14 +56,25 @@ int TextBuffer::insertCharacters(int64_t position, zevur::usubstring text, bool 
                                 withTabsTranslated(text, storage_->extractRowColumn(position).second, options), true);
 
     const int64_t count = std::ssize(text);
+    insertInAction(position, count, [&] { storage_->insertCharacters(position, text); });
+    return int(count);
+}
+
+void TextBuffer::returnLines(int64_t position, DetachedLines lines)
+{
+    insertInAction(position, lines.size(), [&] { storage_->returnLines(position, std::move(lines)); });
+}
+
+template <class Insertion>
+void TextBuffer::insertInAction(int64_t position, int64_t count, Insertion insert)
+{
     beginAction("insertCharacters");
     history.recordInsertion({ position, position + count });
     dependents.notifyDependentInsert(position);
     adjustSelectionRegions(position, count);
-    storage_->insertCharacters(position, text);
+    insert();
     ++editCount_;
     endAction(false, false);
-    return int(count);
 }
 
 void TextBuffer::eraseCharacters(SelectionRegion region)
@@ -70,9 +84,15 @@ void TextBuffer::eraseCharacters(SelectionRegion region)
         return;
 
     beginAction("eraseCharacters");
-    history.recordErasure(region);
     dependents.notifyDependentErase(region);
     adjustSelectionRegions(region.a, -region.size());
+    const SelectionRegion lines = region.size() < longErasure ? SelectionRegion() : storage_->linesWithin(region);
+    if (lines.size() >= longErasure)
+    {
+        history.recordErasure(lines, storage_->takeLines(lines));
+        region.b -= lines.size();
+    }
+    history.recordErasure(region);
     storage_->eraseCharacters(region);
     ++editCount_;
     endAction(false, false);
@@ -80,12 +100,12 @@ void TextBuffer::eraseCharacters(SelectionRegion region)
 
 void TextBuffer::undo()
 {
-    stepToTextChange(&UndoHistory::stepBack, history.undoStack());
+    stepToTextChange(&UndoHistory::stepBack, &UndoHistory::canUndo);
 }
 
 void TextBuffer::redo()
 {
-    stepToTextChange(&UndoHistory::stepForward, history.redoStack());
+    stepToTextChange(&UndoHistory::stepForward, &UndoHistory::canRedo);
 }
 
 void TextBuffer::softUndo()
@@ -96,11 +116,6 @@ void TextBuffer::softUndo()
 void TextBuffer::softRedo()
 {
     stepOnce(&UndoHistory::stepForward);
-}
-
-bool TextBuffer::canSoftUndo() const
-{
-    return actionDepth() == 0 && !(history.undoStack().empty() && history.transientStack().empty());
 }
 
 void TextBuffer::maybeMarkUndoGroupsForGluing()
@@ -120,7 +135,7 @@ void TextBuffer::rollbackPrediction()
 {
     // Edits that cannot be taken back now stay in the history, from where they can be undone later.
     if (canStep())
-        history.rollbackPrediction();
+        notify(history.rollbackPrediction());
     else
         history.commitPrediction();
 }
@@ -205,15 +220,15 @@ bool TextBuffer::stepOnce(Change (UndoHistory::*step)())
     return textChanged;
 }
 
-void TextBuffer::stepToTextChange(Change (UndoHistory::*step)(), const UndoStack& from)
+void TextBuffer::stepToTextChange(Change (UndoHistory::*step)(), bool (UndoHistory::*isThereAny)() const)
 {
     const SP<TextBuffer> keepAlive(this);
     // A listener may act at every step: what it parks is discarded, and what it puts on the stack is not stepped over
     // without end.
-    for (int steps = from.size(); canStep(); --steps)
+    for (int steps = history.size(); canStep(); --steps)
     {
-        history.discardTransientUndoStack();
-        if (steps == 0 || !from.hasModifyingGroups() || stepOnce(step))
+        history.discardParked();
+        if (steps == 0 || !(history.*isThereAny)() || stepOnce(step))
             break;
     }
 }

@@ -9,11 +9,13 @@
 #include "zuradev/ui/text/buffer/tags.h"
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
 #include "zuradev/ui/text/buffer/undo_history.h"
+#include "zuradev/ui/text/encoding/file_format.h"
 #include "zuradev/ui/text/spelling/dictionary_manager.h"
 
 class AutoIndent;
 class Canvas;
 class TextBufferView;
+struct ReadText;
 
 // Follows the name of a document with unsaved changes.
 constexpr char DIRTY_MARKER[] = " •";
@@ -46,19 +48,21 @@ public:
     void softAssociate(std::unique_ptr<BufferSource> source) { link.replace(std::move(source)); }
     BufferSource* source() const { return link.source().get(); }
     bool isReading() const { return link.isReading(); }
+    bool isReverting() const { return link.isReverting(); }
     float readProgress() const { return isReading() ? source()->readProgress() : 1.0f; }
     double readElapsedSeconds() const { return link.readElapsedSeconds(); }
     void cancelRead() { link.cancelRead(); }
-    // For the source. Null stands for a file that does not exist yet.
-    void readFinished(std::unique_ptr<TokenStorage> storage);
+    // For the source. Nothing stands for a file that does not exist yet.
+    void readFinished(std::optional<ReadText> read);
     void readFailed(const std::string& reason);
 
-    // Reads the source again, as one undoable step. The text stays until the new one is there, and if that fails.
+    // Reads the source again, as one undoable step. The text stays until the new one is there, and if that fails; it
+    // then counts as changed. Carets and other regions keep their lines.
     bool canRevert() const { return source() && !isReading(); }
     void revert();
     void revertWithEncoding(FileEncoding encoding);
 
-    // Undefined takes the document's encoding, or else the default one.
+    // Undefined takes the document's encoding. A document that has none takes the default one, if it is new.
     bool save(FileEncoding encoding = FileEncoding::Undefined);
     // Why the last save failed, with the path, for the caller to show. Empty if it was the user who declined it.
     const std::string& saveError() const { return saveError_; }
@@ -69,10 +73,13 @@ public:
     // Until the next save, whatever is undone.
     void markDirty();
     std::wstring description(unsigned flags = UseName | WithDirtyMarker) const;
-    LineEnding lineEnding() const { return storage_->lineEnding; }
+    LineEnding lineEnding() const { return format.lineEnding; }
     void lineEnding(LineEnding ending);
-    FileEncoding fileEncoding() const { return storage_->encoding; }
-    void fileEncoding(FileEncoding encoding) { storage_->encoding = encoding; }
+    FileEncoding fileEncoding() const { return format.encoding; }
+    // For the next save, and the reads that follow it.
+    void fileEncoding(FileEncoding encoding);
+    // For the undo history: puts another state in force, and answers the present one.
+    FileState exchangeFileState(const FileState& other);
 
     // Editing and undo: text_buffer.cpp
 
@@ -91,6 +98,8 @@ public:
     int insertCharacters(int64_t position, zevur::usubstring text, bool raw = false);
     // The region may be backwards, and is clamped.
     void eraseCharacters(SelectionRegion region);
+    // For the undo history: inserts what a long erasure took out.
+    void returnLines(int64_t position, DetachedLines lines);
     // Rises with every change of the text.
     uint32_t editCount() const { return editCount_; }
 
@@ -100,10 +109,10 @@ public:
     void redo();
     void softUndo();
     void softRedo();
-    bool canUndo() const { return actionDepth() == 0 && history.undoStack().hasModifyingGroups(); }
-    bool canRedo() const { return actionDepth() == 0 && history.redoStack().hasModifyingGroups(); }
-    bool canSoftUndo() const;
-    bool canSoftRedo() const { return actionDepth() == 0 && !history.redoStack().empty(); }
+    bool canUndo() const { return actionDepth() == 0 && history.canUndo(); }
+    bool canRedo() const { return actionDepth() == 0 && history.canRedo(); }
+    bool canSoftUndo() const { return actionDepth() == 0 && history.canStepBack(); }
+    bool canSoftRedo() const { return actionDepth() == 0 && history.canStepForward(); }
     bool lastChangeByUndo() const { return history.lastChangeByUndo(); }
     // The buffer then counts as saved.
     void clearUndoStack() { history.clear(); }
@@ -114,7 +123,7 @@ public:
     void unmarkUndoGroupsForGluing() { history.unmarkForGluing(); }
     void glueMarkedUndoGroups() { history.glueMarked(); }
 
-    // Edits made ahead of their confirmation. A rollback leaves no trace of them, and tells no listener.
+    // Typing ahead of its confirmation. A rollback leaves no trace of it in the history.
     void beginPredicting();
     bool isPredicting() const { return history.isPredicting(); }
     void commitPrediction() { history.commitPrediction(); }
@@ -236,24 +245,28 @@ private:
     struct ScopeRules;
     struct Relexing;
 
+    template <class Insertion>
+    void insertInAction(int64_t position, int64_t count, Insertion insert);
     UndoHistory::Change closeAction(bool leaveOpen, bool keepIfEmpty);
     void adjustSelectionRegions(int64_t position, int64_t delta);
     void notify(UndoHistory::Change change);
     bool stepOnce(UndoHistory::Change (UndoHistory::*step)());
-    void stepToTextChange(UndoHistory::Change (UndoHistory::*step)(), const UndoStack& from);
+    void stepToTextChange(UndoHistory::Change (UndoHistory::*step)(), bool (UndoHistory::*isThereAny)() const);
     bool canStep() const { return actionDepth() == 0 && !isReadOnly(); }
 
     void swapStorage(std::unique_ptr<TokenStorage> fresh);
-    void swapStorageUndoably(std::unique_ptr<TokenStorage> fresh);
+    void takeReloadedText(ReadText read);
     bool mayOverwriteSource();
     bool writeToSource(BufferSource& target, FileEncoding encoding);
+    void takeDefaultEncoding();
     void postLoadReadSessionOptions(const settings& session);
     ScopeRules& scopeRules();
     void beginRelexing(const SP<NewSyntax>& grammar);
-    void finishRelexing(const std::shared_ptr<Relexing>& job, bool done);
+    void finishRelexing(const std::shared_ptr<Relexing>& job);
     void relexAfterPause(const std::shared_ptr<Relexing>& job);
 
     std::unique_ptr<TokenStorage> storage_;
+    FileFormat format;
     SourceLink link;
     bool readOnly = false;
     uint32_t editCount_ = 0;

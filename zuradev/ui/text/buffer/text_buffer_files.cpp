@@ -2,11 +2,12 @@
 #include "base/log.h"
 #include "base/path.h"
 #include "ui/model/notifications.h"
-#include "ui/settings/settings.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/read_text.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/buffer/text_writer.h"
+#include "zuradev/ui/text/buffer/undo_group.h"
 
 namespace
 {
@@ -46,24 +47,23 @@ void TextBuffer::associate(std::unique_ptr<BufferSource> source)
     link.beginRead(*this, SourceLink::Purpose::Open);
 }
 
-void TextBuffer::readFinished(std::unique_ptr<TokenStorage> storage)
+void TextBuffer::readFinished(std::optional<ReadText> read)
 {
     const bool reverting = link.isReverting();
-    if (reverting && !storage)
+    if (reverting && !read)
         return readFailed(system_error_text(ENOENT));
 
     const SP<TextBuffer> keepAlive(this);
-    if (storage)
-        link.catchUp(*storage, *storage_);
+    if (read)
+        link.catchUp(*read->storage, *storage_);
     link.readSucceeded();
-
-    // Without text or history there is nothing that an undo could return to.
-    if (reverting && (size() > 0 || !history.undoStack().empty() || !history.redoStack().empty()))
-        swapStorageUndoably(std::move(storage));
-    else if (storage)
-        swapStorage(std::move(storage));
     if (reverting)
-        history.markSaved();
+        takeReloadedText(std::move(*read));
+    else if (read)
+    {
+        exchangeFileState(read->file);
+        swapStorage(std::move(read->storage));
+    }
 
     callbacks.fileLoaded.call();
     notify(reverting ? Change::Text : Change::None);
@@ -73,8 +73,12 @@ void TextBuffer::readFailed(const std::string& reason)
 {
     const SP<TextBuffer> keepAlive(this);
     const std::string message = "Unable to read " + toUtf8(source()->description()) + ": " + reason;
+    // The file may no longer hold the text.
+    const bool isOnlyCopy = link.isReverting() && !link.isUnread();
     link.cancelRead();
-    notify(Change::Selection); // the views showed neither text nor carets during the read
+    if (isOnlyCopy)
+        history.forgetSavePoint();
+    notify(isOnlyCopy ? Change::Text : Change::Selection); // the views showed neither text nor carets during the read
     reportError(message);
     runFileLoadedCallbacks();
 }
@@ -84,15 +88,6 @@ void TextBuffer::revert()
     if (!canRevert() || actionDepth() > 0)
         return;
     log_helper() << "Reloading " << zevur::usubstring(source()->description());
-
-    // Each view arranges to get its place back once the new text is in. Its settings may close others meanwhile.
-    for (size_t i = 0; i < views_.size(); ++i)
-    {
-        auto session = make_sp<settings>();
-        views_[i]->writeSessionOptions(session);
-        session->values["force_read_selection"] = true;
-        views_[i]->readSessionOptions(session);
-    }
     link.beginRead(*this, SourceLink::Purpose::Revert);
 }
 
@@ -136,6 +131,7 @@ void TextBuffer::clear(bool notifyListeners)
         selection->reset();
     storage_->eraseCharacters({ 0, erased });
     editCount_ += erased > 0;
+    format = { .lineEnding = format.lineEnding };
     history.clear();
     notify(erased > 0 && notifyListeners ? Change::Text : Change::None);
 }
@@ -165,8 +161,32 @@ std::wstring TextBuffer::description(unsigned flags) const
 
 void TextBuffer::lineEnding(LineEnding ending)
 {
-    storage_->lineEnding = ending;
-    storage_->lineEndingIsDefault = false;
+    format.lineEnding = ending;
+    format.lineEndingIsDefault = false;
+}
+
+void TextBuffer::fileEncoding(FileEncoding encoding)
+{
+    format.encoding = encoding;
+    format.encodingIsChosen = true;
+}
+
+FileState TextBuffer::exchangeFileState(const FileState& other)
+{
+    BufferSource* const file = source();
+    const FileState before{ format, file && file->holdsUnreadBytes() };
+    format = other.format;
+    if (format.lineEndingIsDefault)
+    {
+        format.lineEnding = before.format.lineEnding;
+        format.lineEndingIsDefault = before.format.lineEndingIsDefault;
+    }
+    if (file)
+    {
+        file->noteUnreadBytes(other.holdsUnreadBytes);
+        file->setEncoding(format.encodingIsChosen ? format.encoding : FileEncoding::Undefined);
+    }
+    return before;
 }
 
 void TextBuffer::swapStorage(std::unique_ptr<TokenStorage> fresh)
@@ -187,25 +207,50 @@ void TextBuffer::swapStorage(std::unique_ptr<TokenStorage> fresh)
         selection->adjustSelectionRegions(0, 0, false); // nothing moves, but what it has found in the text is stale
 }
 
-// Records it as the erasure of the old text and the insertion of the new.
-void TextBuffer::swapStorageUndoably(std::unique_ptr<TokenStorage> fresh)
+// Records it as the edits that lead from the old text to the new.
+void TextBuffer::takeReloadedText(ReadText read)
 {
+    // Without text or history there is nothing that an undo could return to.
+    const bool isFirstText = size() == 0 && history.size() == 0;
     history.commitPrediction();
     history.seal();
-    beginAction("revert");
-    history.recordErasure({ 0, size() });
-    adjustSelectionRegions(0, -size());
     clearDependentText();
     for (TextBufferSelection* selection : selections_)
-    {
-        selection->clearProtectedRegions();
-        // It has moved to the start with the erased text, and would take the view there.
-        selection->eraseAuxSelection("scroll_position");
-    }
+        if (!selection->protectedRegions().empty())
+            selection->clearProtectedRegions();
 
-    swapStorage(std::move(fresh));
-    history.recordInsertion({ 0, size() });
+    beginAction("revert");
+    const FileState before = exchangeFileState(read.file);
+    if (!read.changes.empty())
+        history.recordFileState(before);
+    // From the last on, so that each is still where it was found.
+    const int64_t oldSize = size();
+    for (size_t i = read.changes.size(); i-- > 0;)
+    {
+        TextChange& change = read.changes[i];
+        if (!change.old.empty())
+            history.record({ UndoAction::Erase, change.old, std::move(change.erased) });
+        if (!change.fresh.empty())
+            history.recordInsertion({ change.old.a, change.old.a + change.fresh.size() });
+
+        // Whatever stands in a changed place keeps its distance from where that begins, and nothing follows an end that
+        // moves away.
+        const int64_t kept = std::min(change.old.size(), change.fresh.size());
+        if (change.old.size() > kept || change.old.a + kept < oldSize)
+            adjustSelectionRegions(change.old.a + kept, change.fresh.size() - change.old.size());
+        if (read.inPlace)
+        {
+            storage_->eraseCharacters(change.old);
+            storage_->insertCharacters(change.old.a, read.replacements[i]);
+            ++editCount_;
+        }
+    }
+    if (!read.inPlace)
+        swapStorage(std::move(read.storage));
+    history.markSaved();
     closeAction(false, false);
+    if (isFirstText)
+        history.clear();
 }
 
 bool TextBuffer::mayOverwriteSource()
@@ -217,8 +262,12 @@ bool TextBuffer::mayOverwriteSource()
 
 bool TextBuffer::writeToSource(BufferSource& target, FileEncoding encoding)
 {
+    if (encoding != FileEncoding::Undefined)
+        fileEncoding(encoding);
+    if (format.encoding == FileEncoding::Undefined)
+        takeDefaultEncoding();
     const uint32_t written = editCount_;
-    if (const std::optional<std::string> failure = writeText(*storage_, target, encoding))
+    if (const std::optional<std::string> failure = writeText(*storage_, format, target))
     {
         saveError_ = unableToSave(target, *failure);
         return false;
@@ -229,7 +278,15 @@ bool TextBuffer::writeToSource(BufferSource& target, FileEncoding encoding)
         history.markSaved();
     else
         history.forgetSavePoint();
-    if (target.encoding() != FileEncoding::Undefined)
-        target.setEncoding(fileEncoding());
+    if (format.encodingIsChosen || target.encoding() != FileEncoding::Undefined)
+        target.setEncoding(format.encoding);
     return true;
+}
+
+// The setting is for new documents: its byte-order mark, say, would break an existing script.
+void TextBuffer::takeDefaultEncoding()
+{
+    const FileEncoding preferred = format.isNew ? options.defaultEncoding : FileEncoding::Undefined;
+    format.encoding = preferred == FileEncoding::Undefined ? FileEncoding::Utf8 : preferred;
+    format.encodingIsChosen = isCodePage(format.encoding); // no detection tells one from another
 }

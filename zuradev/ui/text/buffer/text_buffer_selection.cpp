@@ -7,10 +7,9 @@ namespace
 
 uint64_t lastSerialNumber = 0;
 
-bool isBeyondUndo(Interned name)
+bool isBeyondUndo(const AuxSelections::value_type& named)
 {
-    constexpr std::string_view names[] = { "input_client", "scroll_position", "find", "primary", "auto_complete" };
-    return std::ranges::find(names, name.str()) != std::end(names);
+    return named.second.beyondUndo;
 }
 
 // The regions that reach the position, or lie behind it, begin here.
@@ -145,9 +144,8 @@ void TextBufferSelection::reset()
 TextBufferSelection::SelectionState TextBufferSelection::state() const
 {
     SelectionState state{ serialNumber_, stack, trackedPoints_, trackedRegions, protectedRegions_, {} };
-    for (const auto& named : auxSelections)
-        if (!isBeyondUndo(named.first))
-            state.auxSelections.insert(named);
+    std::ranges::remove_copy_if(auxSelections, std::inserter(state.auxSelections, state.auxSelections.end()),
+                                isBeyondUndo);
     return state;
 }
 
@@ -158,10 +156,8 @@ void TextBufferSelection::restore(const SelectionState& state)
     trackedRegions = state.trackedRegions;
     protectedRegions_ = state.protectedRegions;
 
-    // The desktop may still ask for the text that it was offered.
-    auto offered = auxSelections.extract(buffer_->intern("primary"));
-    auxSelections = state.auxSelections;
-    auxSelections.insert(std::move(offered));
+    std::erase_if(auxSelections, std::not_fn(isBeyondUndo));
+    auxSelections.insert(state.auxSelections.begin(), state.auxSelections.end());
 }
 
 void TextBufferSelection::followInsertion(int64_t offset, int64_t count, bool mirrorUpdate)

@@ -67,7 +67,7 @@ public:
     void adjustSelectionRegions(int64_t offset, int64_t delta, bool mirrorUpdate);
     // For the buffer: the whole text has gone.
     void reset();
-    // For the undo history. Regions that come and go by themselves, such as a search's, are no part of the state.
+    // For the undo history.
     SelectionState state() const;
     void restore(const SelectionState& state);
     uint64_t serialNumber() const { return serialNumber_; }

@@ -20,12 +20,11 @@ void TextBuffer::apply(SP<settings> layer)
 {
     options.apply(*layer);
     storage_->spellChecker(spellCheckerFor(*layer));
-    storage_->defaultEncoding = fileEncodingFromDescription(setting_or<std::wstring>(*layer, "default_encoding"));
 
     LineEnding ending = LineEnding::Unix;
     lineEndingFromDescription(setting_or<std::wstring>(*layer, "default_line_ending"), ending);
-    if (storage_->lineEndingIsDefault)
-        storage_->lineEnding = ending;
+    if (format.lineEndingIsDefault)
+        format.lineEnding = ending;
 }
 
 void TextBuffer::writeSessionOptions(SP<settings> session) const

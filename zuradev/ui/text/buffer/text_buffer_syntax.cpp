@@ -17,20 +17,24 @@ constexpr int pauseMs = 1000;
 // A copy of the text, which a reading thread lexes with another grammar.
 struct TextBuffer::Relexing
 {
-    // False when it was cancelled.
+    // False when another reader has the turn of the grammar.
     bool run()
     {
         const GrammarTurn turn(grammar.get());
+        if (!turn.isHeld())
+            return false;
         TextLoader loader(*storage);
         for (size_t at = 0; at < text.size() && !cancelled; at += pieceSize)
             loader.append(std::wstring_view(text).substr(at, pieceSize));
         loader.finish();
-        return !cancelled;
+        done = !cancelled;
+        return true;
     }
 
     const SP<NewSyntax> grammar;
     const uint32_t editCount; // of the buffer with this text
     std::atomic<bool> cancelled = false;
+    bool done = false;
 
     // The main thread takes these out again.
     std::wstring text;
@@ -58,30 +62,31 @@ void TextBuffer::beginRelexing(const SP<NewSyntax>& grammar)
     auto fresh = std::make_unique<TokenStorage>();
     fresh->syntax(grammar);
     link.catchUp(*fresh, *storage_);
-    relexing.reset(new Relexing{ grammar, editCount_, false, str(), this, std::move(fresh) });
-    queueRead([job = relexing] {
-        const bool done = guarded([&] { return job->run(); });
-        px_set_timeout([job, done] { std::exchange(job->buffer, nullptr)->finishRelexing(job, done); }, 0);
+    relexing.reset(new Relexing{ grammar, editCount_, false, false, str(), this, std::move(fresh) });
+    queueRead([job = relexing]() -> const NewSyntax* {
+        bool hadTurn = true;
+        guarded([&] { hadTurn = job->run(); });
+        if (!hadTurn)
+            return job->grammar.get();
+        px_set_timeout([job] { std::exchange(job->buffer, nullptr)->finishRelexing(job); }, 0);
+        return nullptr;
     });
 }
 
-void TextBuffer::finishRelexing(const std::shared_ptr<Relexing>& job, bool done)
+void TextBuffer::finishRelexing(const std::shared_ptr<Relexing>& job)
 {
     std::unique_ptr<TokenStorage> fresh = std::move(job->storage);
     std::exchange(job->text, {});
     if (relexing != job)
         return;
-    if (done && editCount_ != job->editCount)
+    if (job->done && editCount_ != job->editCount)
         return relexAfterPause(job);
     relexing.reset();
-    if (!done)
+    if (!job->done)
         return;
 
     link.catchUp(*fresh, *storage_);
     fresh->updateWordSpelling();
-    fresh->encoding = storage_->encoding;
-    fresh->lineEnding = storage_->lineEnding;
-    fresh->lineEndingIsDefault = storage_->lineEndingIsDefault;
     swapStorage(std::move(fresh));
     notify(UndoHistory::Change::Selection); // has it painted again
 }

@@ -30,14 +30,6 @@ bool isAllRepresentable(const TokenStorage& text, FileEncoding encoding)
     return all;
 }
 
-FileEncoding chosenEncoding(const TokenStorage& text, FileEncoding asked)
-{
-    for (FileEncoding encoding : { asked, text.encoding, text.defaultEncoding })
-        if (encoding != Undefined)
-            return encoding;
-    return Utf8;
-}
-
 void writeLines(EncodeBuffer& encoder, std::wstring_view piece, LineEnding ending)
 {
     for (size_t end; ending != LineEnding::Unix && (end = piece.find('\n')) != piece.npos; piece.remove_prefix(end + 1))
@@ -50,26 +42,24 @@ void writeLines(EncodeBuffer& encoder, std::wstring_view piece, LineEnding endin
 
 } // namespace
 
-std::optional<std::string> writeText(TokenStorage& text, BufferSource& source, FileEncoding encoding)
+std::optional<std::string> writeText(const TokenStorage& text, FileFormat& format, BufferSource& source)
 {
-    encoding = chosenEncoding(text, encoding);
-    if (!isAllRepresentable(text, encoding))
+    if (!isAllRepresentable(text, format.encoding))
     {
         // Its dump must never take the place of a binary file.
-        if (encoding == Hexadecimal)
+        if (format.encoding == Hexadecimal)
             return "The text holds characters that are not hexadecimal digits";
-        reportError("Not all characters are representable in " + toUtf8(fileEncodingDescription(encoding)) +
+        reportError("Not all characters are representable in " + toUtf8(fileEncodingDescription(format.encoding)) +
                     ", falling back to UTF-8");
-        encoding = Utf8;
+        format.encoding = Utf8;
     }
-    text.encoding = encoding;
     log_helper() << "Writing file " << zevur::usubstring(source.description()) << " with encoding "
-                 << fileEncodingDescription(encoding);
+                 << fileEncodingDescription(format.encoding);
 
     const std::unique_ptr<OutStream> out = source.write();
-    EncodeBuffer encoder(encoding,
+    EncodeBuffer encoder(format.encoding,
                          [&](std::span<const unsigned char> bytes) { out->write(bytes.data(), bytes.size()); });
-    forEachPiece(text, [&](const std::wstring& piece) { writeLines(encoder, piece, text.lineEnding); });
+    forEachPiece(text, [&](const std::wstring& piece) { writeLines(encoder, piece, format.lineEnding); });
     if (!encoder.finish())
         return "The text holds an odd number of hexadecimal digits";
     if (!out->finish())

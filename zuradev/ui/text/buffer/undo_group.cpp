@@ -17,11 +17,6 @@ struct Typing
     std::string characters;
 };
 
-bool isInsertCommand(const_substring command)
-{
-    return command.begins_with("insert ") || command.begins_with("overwrite ");
-}
-
 std::optional<Typing> parseTyping(const_substring command)
 {
     Typing typing;
@@ -60,12 +55,26 @@ void TransientState::restore(TextBuffer& buffer) const
                 selection->restore(state);
 }
 
+void UndoActionGroup::append(UndoActionGroup&& later)
+{
+    std::ranges::move(later.actions, std::back_inserter(actions));
+    std::ranges::move(later.lines, std::back_inserter(lines));
+    textAfter = later.textAfter;
+    if (!fileBefore)
+        fileBefore = later.fileBefore;
+}
+
+bool isTyping(const_substring command)
+{
+    return command.begins_with("insert ") || command.begins_with("overwrite ");
+}
+
 bool canExtendGroup(UndoActionGroup& group, const_substring command, int count, NamePool& commandStrings, int64_t now)
 {
     if (now - group.time > mergeWindowMs)
         return false;
 
-    if (isInsertCommand(group.command.str()) && isInsertCommand(command))
+    if (isTyping(group.command.str()) && isTyping(command))
     {
         const std::optional<std::string> joined = joinedTyping(group.command.str(), command);
         if (joined)

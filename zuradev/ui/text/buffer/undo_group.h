@@ -4,7 +4,10 @@
 #include "zuradev/ui/text/buffer/compact_character_buffer.h"
 #include "zuradev/ui/text/buffer/dependent_text.h"
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
+#include "zuradev/ui/text/encoding/file_format.h"
+#include "zuradev/ui/text/token/detached_lines.h"
 
+#include <optional>
 #include <span>
 
 struct UndoAction
@@ -13,6 +16,7 @@ struct UndoAction
     {
         Erase,
         Insert,
+        TakeLines, // a long erasure: what was erased are the last lines of the group that are not yet accounted for
     };
 
     Type type;
@@ -38,14 +42,25 @@ struct UndoActionGroup
     static constexpr int64_t longAgo = 0;
 
     // Otherwise it changed only the selection.
-    bool isModifying() const { return !actions.empty(); }
+    bool isModifying() const { return textBefore != textAfter; }
+    // Takes in the group that was made after it.
+    void append(UndoActionGroup&& later);
 
     TransientState before;
     Interned command;
     int64_t time;  // when it was made, in milliseconds
     int count = 1; // how often the command ran
     std::vector<UndoAction> actions = {};
+    std::vector<DetachedLines> lines = {};
+    std::optional<FileState> fileBefore = {}; // of a reload
+
+    // The numbers that the history has given to the texts on its two sides, and to the group itself.
+    int64_t textBefore = 0;
+    int64_t textAfter = 0;
+    int64_t number = 0;
 };
+
+bool isTyping(const_substring command);
 
 // Whether the command, run that often at that time, belongs to the group; if so, the group's name and count take it in.
 // Typing merges word by word, and any other command with its own repetitions.

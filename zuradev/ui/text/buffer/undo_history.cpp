@@ -4,16 +4,6 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/buffer/undo_group.h"
 
-namespace
-{
-
-UndoStack::Group makeGroup(const TextBuffer& buffer, Interned command, int64_t time)
-{
-    return UndoStack::Group(new UndoActionGroup{ TransientState(buffer), command, time });
-}
-
-} // namespace
-
 UndoHistory::UndoHistory(TextBuffer& buffer) : buffer(buffer) {}
 UndoHistory::~UndoHistory() = default;
 
@@ -22,13 +12,14 @@ void UndoHistory::enterAction(const_substring command)
     if (actionDepth_++ > 0)
         return;
     const int64_t now = time_now_milliseconds();
+    textAtEntry = text;
     if (!reopenLastGroup(command, now))
-        openGroup = makeGroup(buffer, commandStrings.intern(command), now);
+        openGroup = makeGroup(commandStrings.intern(command), now);
 }
 
 void UndoHistory::recordInsertion(SelectionRegion region)
 {
-    openGroup->actions.push_back({ UndoAction::Insert, region, {} });
+    record({ UndoAction::Insert, region, {} });
 }
 
 void UndoHistory::recordErasure(SelectionRegion region)
@@ -37,14 +28,31 @@ void UndoHistory::recordErasure(SelectionRegion region)
     while (!region.empty())
     {
         const SelectionRegion piece(std::max(region.a, region.b - CompactCharacterBuffer::maxLength), region.b);
-        openGroup->actions.push_back({ UndoAction::Erase, piece, CompactCharacterBuffer(buffer.substr(piece)) });
+        record({ UndoAction::Erase, piece, CompactCharacterBuffer(buffer.substr(piece)) });
         region.b = piece.a;
     }
 }
 
+void UndoHistory::recordErasure(SelectionRegion region, DetachedLines lines)
+{
+    openGroup->lines.push_back(std::move(lines));
+    record({ UndoAction::TakeLines, region, {} });
+}
+
+void UndoHistory::record(UndoAction action)
+{
+    openGroup->actions.push_back(std::move(action));
+    text = ++newestText;
+}
+
+void UndoHistory::recordFileState(const FileState& before)
+{
+    openGroup->fileBefore = before;
+}
+
 UndoHistory::Change UndoHistory::openChange() const
 {
-    if (openGroup->actions.size() > (reopened ? reopened->actions : 0))
+    if (text != textAtEntry)
         return Change::Text;
     const TransientState& changeBase = reopened ? *reopened->changeBase : openGroup->before;
     return changeBase == TransientState(buffer) ? Change::None : Change::Selection;
@@ -52,23 +60,16 @@ UndoHistory::Change UndoHistory::openChange() const
 
 void UndoHistory::keepGroup(bool leaveOpen)
 {
-    // The saved text lay in the redo history, which this change ends.
-    if (openGroup->isModifying() && undoStack_.numModifyingGroups() < savePoint)
-        savePoint = none;
-
-    const bool holdsSavedText = savedActions == openGroup->actions.size();
-    if (!openGroup->isModifying() && !redoStack_.empty())
-    {
-        transientStack_.push_back(std::move(openGroup));
-    }
-    else
-    {
-        commitTransientUndoStack();
-        undoStack_.push_back(std::move(openGroup));
-    }
-    if (holdsSavedText)
-        savePoint = undoStack_.numModifyingGroups();
-    closeGroup(leaveOpen && !savedActions);
+    openGroup->textAfter = text;
+    const bool isModifying = openGroup->isModifying();
+    // Only typing is predicted. What comes on top of it must not be taken back with it.
+    if (isModifying && !isTyping(openGroup->command.str()))
+        commitPrediction();
+    if (isModifying)
+        redoStack.clear();
+    push(std::move(openGroup));
+    // An edit that merged with the saved text would hide it from undo.
+    closeGroup(leaveOpen && !(isModifying && isAtSavePoint()));
 }
 
 void UndoHistory::dropGroup()
@@ -77,191 +78,156 @@ void UndoHistory::dropGroup()
         return closeGroup(false);
     openGroup->command = reopened->command;
     openGroup->count = reopened->count;
-    keepGroup(false);
+    push(std::move(openGroup));
+    closeGroup(false);
 }
 
 void UndoHistory::clear()
 {
-    undoStack_.clear();
-    transientStack_.clear();
-    redoStack_.clear();
-    savePoint = 0;
-    savedActions.reset();
+    undoStack.clear();
+    redoStack.clear();
+    prediction.reset();
     lastChangeByUndo_ = lastGroupOpen = false;
+    savePoint = textAtEntry = text;
 
     // What is under way goes on from the empty history.
     if (openGroup)
-        openGroup = makeGroup(buffer, openGroup->command, openGroup->time);
+        openGroup = makeGroup(openGroup->command, openGroup->time);
     reopened.reset();
-    macroStart = std::min(macroStart, 0);
-    glueMark = std::min(glueMark, 0);
-    if (prediction)
-        prediction = Prediction{};
 }
 
 UndoHistory::Change UndoHistory::stepBack()
 {
-    if (!transientStack_.empty())
-        commitTransientUndoStack();
-    const Change change = executeUndoActionStackTop(undoStack_, redoStack_);
-    dropMarksAbove(undoStack_.size());
-    return change;
+    if (hasParked())
+        redoStack.clear();
+    return undoStack.empty() ? Change::Selection : undoTop(redoStack);
 }
 
 UndoHistory::Change UndoHistory::stepForward()
 {
-    discardTransientUndoStack();
-    return executeUndoActionStackTop(redoStack_, undoStack_);
+    discardParked();
+    return redoStack.empty() ? Change::Selection : travel(redoStack, undoStack);
 }
 
-void UndoHistory::discardTransientUndoStack()
+void UndoHistory::discardParked()
 {
-    if (transientStack_.empty())
-        return;
-    transientStack_.clear();
-    seal();
-    macroStart = std::min(macroStart, depth());
-    glueMark = std::min(glueMark, depth());
+    while (hasParked())
+    {
+        undoStack.pop_back();
+        seal();
+    }
 }
 
 void UndoHistory::markSaved()
 {
-    forgetSavePoint();
+    savePoint = text;
     seal();
-    if (openGroup && openGroup->isModifying())
-        savedActions = openGroup->actions.size();
-    else
-        savePoint = undoStack_.numModifyingGroups();
-}
-
-void UndoHistory::forgetSavePoint()
-{
-    savePoint = none;
-    savedActions.reset();
-    if (prediction)
-        prediction->savePoint = none;
-}
-
-bool UndoHistory::isAtSavePoint() const
-{
-    if (openGroup && openGroup->isModifying())
-        return savedActions == openGroup->actions.size();
-    return undoStack_.numModifyingGroups() == savePoint;
 }
 
 CommandHistoryEntry UndoHistory::commandHistory(int index, bool modifyingOnly) const
 {
     const bool forward = index > 0;
+    const UndoStack& stack = forward ? redoStack : undoStack;
     int64_t toPass = forward ? index - 1 : -int64_t(index);
-    for (int i = forward ? redoStack_.size() : depth(); i-- > 0;)
-    {
-        const UndoActionGroup& group = forward ? redoStack_[i] : doneGroup(i);
-        if ((!modifyingOnly || group.isModifying()) && toPass-- == 0)
-            return { group.command.str(), group.count };
-    }
+    for (auto group = stack.rbegin(); group != stack.rend(); ++group)
+        if ((!modifyingOnly || (*group)->isModifying()) && toPass-- == 0)
+            return { (*group)->command.str(), (*group)->count };
     return {};
-}
-
-void UndoHistory::beginRecordMacro()
-{
-    seal();
-    macroStart = depth();
 }
 
 std::vector<std::string> UndoHistory::endRecordMacro()
 {
     seal();
     std::vector<std::string> commands;
-    for (int i = isRecordingMacro() ? macroStart : depth(); i < depth(); ++i)
-        if (const UndoActionGroup& group = doneGroup(i); !group.command.str().empty())
-            commands.insert(commands.end(), size_t(group.count), group.command.str());
+    if (isRecordingMacro())
+        for (size_t i = indexAfter(macroStart); i < undoStack.size(); ++i)
+            if (const UndoActionGroup& group = *undoStack[i]; !group.command.str().empty())
+                commands.insert(commands.end(), size_t(group.count), group.command.str());
     macroStart = none;
     return commands;
-}
-
-void UndoHistory::markForGluing()
-{
-    seal();
-    glueMark = depth();
 }
 
 void UndoHistory::glueMarked()
 {
     seal();
-    const int mark = std::exchange(glueMark, none);
-    if (mark == none)
+    if (!isMarkedForGluing())
         return;
-    if (!transientStack_.empty())
-        commitTransientUndoStack();
-    dropMarksAbove(mark);
+    if (hasParked())
+        redoStack.clear();
 
-    const int groups = undoStack_.size() - mark;
-    if (groups <= 0 || (groups == 1 && undoStack_.back().count == 1))
+    const std::span<std::unique_ptr<UndoActionGroup>> made =
+        std::span(undoStack).subspan(indexAfter(std::exchange(glueMark, none)));
+    if (made.empty() || (made.size() == 1 && made.front()->count == 1))
         return;
-    const Interned command = commandStrings.intern(sequenceCommand(undoStack_.all().subspan(size_t(mark))));
-    UndoStack::Group glued = popJoined(mark);
-    glued->command = command;
-    glued->count = 1;
-    glued->time = UndoActionGroup::longAgo;
-    undoStack_.push_back(std::move(glued));
+    dropMarksFrom(made.front()->number);
+    UndoActionGroup& glued = *made.front();
+    glued.command = commandStrings.intern(sequenceCommand(made));
+    glued.count = 1;
+    glued.time = UndoActionGroup::longAgo;
+    for (std::unique_ptr<UndoActionGroup>& group : made.subspan(1))
+        glued.append(std::move(*group));
+    undoStack.resize(undoStack.size() - made.size() + 1);
 }
 
 void UndoHistory::beginPredicting()
 {
-    prediction = { depth(), transientStack_.size(), lastGroupOpen, savePoint, std::move(redoStack_) };
-    commitTransientUndoStack();
+    commitPrediction();
+    prediction = { lastStep(), lastGroupOpen, lastChangeByUndo_, lastTravel, std::exchange(redoStack, {}) };
     seal();
 }
 
 void UndoHistory::commitPrediction()
 {
     const std::optional<Prediction> ended = std::exchange(prediction, std::nullopt);
-    if (!ended || !ended->openAtPrediction)
-        return;
     // A mark that was set meanwhile stays between the groups where it is.
-    const int start = ended->predictionStart;
-    if (start >= 1 && undoStack_.size() > start && std::max(macroStart, glueMark) < start)
-        mergeFirstPredicted(start);
+    if (!ended || !ended->openAtPrediction || std::max(macroStart, glueMark) >= ended->start)
+        return;
+
+    const size_t first = indexAfter(ended->start);
+    if (first == 0 || first == undoStack.size())
+        return;
+    UndoActionGroup &previous = *undoStack[first - 1], &predicted = *undoStack[first];
+    if (!canExtendGroup(previous, predicted.command.str(), predicted.count, commandStrings, predicted.time))
+        return;
+    previous.append(std::move(predicted));
+    undoStack.erase(undoStack.begin() + ptrdiff_t(first));
 }
 
-void UndoHistory::rollbackPrediction()
+UndoHistory::Change UndoHistory::rollbackPrediction()
 {
     std::optional<Prediction> ended = std::exchange(prediction, std::nullopt);
+    Change change = Change::None;
+    for (UndoStack undone; ended && lastStep() > ended->start;)
+        change = std::max(change, undoTop(undone));
     if (!ended)
-        return;
+        return change;
 
-    discardTransientUndoStack();
-    UndoStack undone;
-    while (undoStack_.size() > ended->predictionStart)
-        executeUndoActionStackTop(undoStack_, undone);
-    dropMarksAbove(undoStack_.size());
-
-    transientStack_ = undoStack_.splitOff(ended->predictionStart - ended->parkedGroups);
-    redoStack_ = std::move(ended->redoStack);
-    savePoint = ended->savePoint;
+    redoStack = std::move(ended->redoStack);
+    lastTravel = ended->lastTravel;
+    lastChangeByUndo_ = ended->lastChangeByUndo;
+    lastGroupOpen = ended->openAtPrediction;
+    return change;
 }
 
-const UndoActionGroup& UndoHistory::doneGroup(int index) const
+std::unique_ptr<UndoActionGroup> UndoHistory::makeGroup(Interned command, int64_t time) const
 {
-    return index < undoStack_.size() ? undoStack_[index] : transientStack_[index - undoStack_.size()];
+    return std::unique_ptr<UndoActionGroup>(
+        new UndoActionGroup{ .before = TransientState(buffer), .command = command, .time = time, .textBefore = text });
 }
 
 bool UndoHistory::reopenLastGroup(const_substring command, int64_t now)
 {
-    UndoStack& stack = transientStack_.empty() ? undoStack_ : transientStack_;
-    if (!lastGroupOpen || stack.empty())
+    if (!lastGroupOpen || undoStack.empty())
         return false;
 
-    UndoStack::Group group = stack.pop_back();
-    Reopened before{ nullptr, group->command, group->count, group->actions.size() };
-    if (!canExtendGroup(*group, command, 1, commandStrings, now))
-    {
-        stack.push_back(std::move(group));
+    UndoActionGroup& last = *undoStack.back();
+    Reopened before{ nullptr, last.command, last.count };
+    if (!canExtendGroup(last, command, 1, commandStrings, now))
         return false;
-    }
     before.changeBase = std::make_unique<TransientState>(buffer);
     reopened = std::move(before);
-    openGroup = std::move(group);
+    openGroup = std::move(undoStack.back());
+    undoStack.pop_back();
     return true;
 }
 
@@ -269,87 +235,97 @@ void UndoHistory::closeGroup(bool leaveOpen)
 {
     openGroup.reset();
     reopened.reset();
-    savedActions.reset();
     actionDepth_ = 0;
     lastGroupOpen = leaveOpen;
     lastChangeByUndo_ = false;
 }
 
-void UndoHistory::commitTransientUndoStack()
+void UndoHistory::push(std::unique_ptr<UndoActionGroup> group)
 {
-    undoStack_.appendAndTakeOwnership(std::move(transientStack_));
-    redoStack_.clear();
+    group->number = ++stepsTaken;
+    undoStack.push_back(std::move(group));
+}
+
+// No two texts share a number, so only steps that leave the text alone lead from one to itself.
+bool UndoHistory::leadsToAnotherText(const UndoStack& stack) const
+{
+    return !stack.empty() && stack.front()->textBefore != text;
+}
+
+bool UndoHistory::hasParked() const
+{
+    return !redoStack.empty() && lastStep() > lastTravel;
+}
+
+UndoHistory::Change UndoHistory::undoTop(UndoStack& to)
+{
+    dropMarksFrom(lastStep());
+    return travel(undoStack, to);
 }
 
 // The edits that undo a group are recorded like any others, which gives the group that redoes it.
-UndoHistory::Change UndoHistory::executeUndoActionStackTop(UndoStack& from, UndoStack& to)
+UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
 {
-    if (from.empty())
-        return Change::Selection;
+    const std::unique_ptr<UndoActionGroup> group = std::move(from.back());
+    from.pop_back();
 
-    const UndoStack::Group group = from.pop_back();
     actionDepth_ = 1;
-    openGroup = makeGroup(buffer, group->command, UndoActionGroup::longAgo);
-    buffer.storage().beginEdits();
-    executeUndoActionGroup(*group);
-    buffer.storage().endEdits();
+    openGroup = makeGroup(group->command, UndoActionGroup::longAgo);
+    replayBackwards(*group);
+    text = openGroup->textAfter = group->textBefore;
+    openGroup->number = lastTravel = ++stepsTaken;
     to.push_back(std::move(openGroup));
     actionDepth_ = 0;
     seal();
+    lastChangeByUndo_ |= group->isModifying();
     return group->isModifying() ? Change::Text : Change::Selection;
 }
 
-void UndoHistory::executeUndoActionGroup(const UndoActionGroup& group)
+void UndoHistory::replayBackwards(UndoActionGroup& group)
 {
-    lastChangeByUndo_ |= group.isModifying();
+    buffer.storage().beginEdits();
     openGroup->actions.reserve(group.actions.size());
     for (auto action = group.actions.rbegin(); action != group.actions.rend(); ++action)
     {
-        // An empty insertion is its own inverse: the save point relies on a modifying group staying one.
-        if (action->type == UndoAction::Insert && !action->region.empty())
-            buffer.eraseCharacters(action->region);
-        else
-            buffer.insertCharacters(action->region.a, action->text.str(), true);
+        switch (action->type)
+        {
+        case UndoAction::Insert: buffer.eraseCharacters(action->region); break;
+        case UndoAction::Erase: buffer.insertCharacters(action->region.a, action->text.str(), true); break;
+        case UndoAction::TakeLines:
+            buffer.returnLines(action->region.a, std::move(group.lines.back()));
+            group.lines.pop_back();
+        }
     }
+    buffer.storage().endEdits();
+
+    if (group.fileBefore)
+        openGroup->fileBefore = buffer.exchangeFileState(*group.fileBefore);
     group.before.restore(buffer);
 }
 
-void UndoHistory::dropMarksAbove(int index)
+void UndoHistory::setMark(int64_t& mark)
 {
-    for (int* mark : { &macroStart, &glueMark })
-        if (*mark > index)
+    seal();
+    mark = lastStep();
+}
+
+int64_t UndoHistory::lastStep() const
+{
+    return undoStack.empty() ? 0 : undoStack.back()->number;
+}
+
+size_t UndoHistory::indexAfter(int64_t mark) const
+{
+    const auto isBefore = [mark](const auto& group) { return group->number <= mark; };
+    return size_t(std::ranges::partition_point(undoStack, isBefore) - undoStack.begin());
+}
+
+// The step is being undone, or joined with later ones.
+void UndoHistory::dropMarksFrom(int64_t step)
+{
+    for (int64_t* mark : { &macroStart, &glueMark })
+        if (*mark >= step)
             *mark = none;
-    if (prediction && prediction->predictionStart > index)
+    if (prediction && prediction->start >= step)
         prediction.reset();
-}
-
-// Takes the groups from that index on off the undo stack, and answers the first with the actions of them all.
-// The caller puts it back.
-UndoStack::Group UndoHistory::popJoined(int index)
-{
-    const int top = undoStack_.numModifyingGroups();
-    const UndoStack later = undoStack_.splitOff(index + 1);
-    UndoStack::Group joined = undoStack_.pop_back();
-    for (const UndoStack::Group& group : later.all())
-        std::ranges::move(group->actions, std::back_inserter(joined->actions));
-
-    const int below = undoStack_.numModifyingGroups();
-    if (savePoint >= top)
-        savePoint += below + joined->isModifying() - top;
-    else if (savePoint > below)
-        savePoint = none;
-    return joined;
-}
-
-void UndoHistory::mergeFirstPredicted(int start)
-{
-    UndoStack later = undoStack_.splitOff(start + 1);
-    UndoStack::Group first = undoStack_.pop_back();
-    UndoStack::Group previous = undoStack_.pop_back();
-    const bool merges = canExtendGroup(*previous, first->command.str(), first->count, commandStrings, first->time);
-    undoStack_.push_back(std::move(previous));
-    undoStack_.push_back(std::move(first));
-    if (merges)
-        undoStack_.push_back(popJoined(start - 1));
-    undoStack_.appendAndTakeOwnership(std::move(later));
 }

@@ -25,6 +25,7 @@ LayoutHandle TokenStorage::addLayout(const LayoutInfo& info)
 
 void TokenStorage::changeLayout(unsigned id, const LayoutInfo& info)
 {
+    ++nodeRevision_;
     const LayoutInfo old = std::exchange(layouts[id], info);
     offerWidthFont(info.fontLayout.font);
     if (info.fontLayout != old.fontLayout || info.indentSubsequentLines != old.indentSubsequentLines)

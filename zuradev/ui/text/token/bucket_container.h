@@ -4,7 +4,9 @@
 #include <cassert>
 #include <cstdint>
 #include <iterator>
+#include <memory>
 #include <span>
+#include <vector>
 
 // A long sequence of items, spread over the nodes of a tree_list so that it can be edited anywhere.
 //
@@ -65,6 +67,24 @@ public:
         return normalised(collapse(from, changedNodes));
     }
 
+    // Long runs of items go out and come back in their nodes, without a look at any of them. Some others must stay.
+    std::vector<std::unique_ptr<Node>> extract(iterator from, iterator to)
+    {
+        Node* end = beginNodeAt(to);
+        Node* first = beginNodeAt(from);
+        Node* seam = first->prev ? first->prev : end;
+        std::vector<std::unique_ptr<Node>> run = nodes.extract(first, end);
+        collapse({ seam, 0 }, 2);
+        return run;
+    }
+    void insertRun(iterator position, std::vector<std::unique_ptr<Node>> run)
+    {
+        const Node* first = run.front().get();
+        const size_t count = run.size();
+        nodes.insertRun(beginNodeAt(position), std::move(run));
+        collapse({ first->prev ? first->prev : nodes.first(), 0 }, count + 2);
+    }
+
     void clear()
     {
         nodes.clear();
@@ -92,6 +112,20 @@ private:
         const Node* next = node->next;
         return next && (node->tokenCount() == 0 || next->tokenCount() == 0 ||
                         node->tokenCount() + next->tokenCount() < Node::capacity);
+    }
+
+    // Splits a node where that is needed. Null for the end.
+    Node* beginNodeAt(iterator position)
+    {
+        auto [node, index] = position;
+        if (index == 0)
+            return node;
+        if (position.atEnd())
+            return node->next;
+        Node* rest = nodes.insert(node->next, factory());
+        rest->insert(0, node->items().subspan(index));
+        node->erase(index, node->tokenCount());
+        return rest;
     }
 
     // Leaves the nodes at both ends in place, even when they are empty.

@@ -8,6 +8,7 @@ LayoutTracker::LayoutTracker()
 
 LayoutHandle LayoutTracker::registerLayout(const LayoutInfo& info)
 {
+    ++nodeRevision_;
     layoutIds.push_back(layoutCount());
     layouts.push_back(info);
     return { this, &layoutIds.back() };
@@ -15,6 +16,7 @@ LayoutHandle LayoutTracker::registerLayout(const LayoutInfo& info)
 
 void LayoutTracker::unregisterLayout(unsigned id)
 {
+    ++nodeRevision_;
     layouts.erase(layouts.begin() + id);
     for (auto later = layoutIds.erase(std::next(layoutIds.begin(), id)); later != layoutIds.end(); ++later)
         --*later;
@@ -25,7 +27,7 @@ void LayoutTracker::offerWidthFont(const UnicodeFont* font)
     if (std::ranges::any_of(layouts, [&](const LayoutInfo& info) { return info.fontLayout.font == widthFont_; }))
         return;
     if (std::exchange(widthFont_, font))
-        tokenTable_.forEach([](Token& token) { token.width = Token::unmeasured; });
+        tokenTable_->forEach([](Token& token) { token.width = Token::unmeasured; });
 }
 
 LayoutHandle& LayoutHandle::operator=(LayoutHandle other) noexcept

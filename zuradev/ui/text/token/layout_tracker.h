@@ -18,7 +18,7 @@ public:
 
     const SP<NewSyntax>& syntax() const { return syntax_; }
     const SP<Styler>& styler() const { return styler_; }
-    const TokenTable& tokenTable() const { return tokenTable_; }
+    const TokenTable& tokenTable() const { return *tokenTable_; }
 
     // A layout is kept until its handle goes, which must be before the tracker does. Its id is its place among the
     // others, and so falls when an earlier one is removed.
@@ -45,8 +45,9 @@ protected:
 
     SP<NewSyntax> syntax_; // owns the scopes and states that the tokens point to
     SP<Styler> styler_;
-    TokenTable tokenTable_;
+    std::shared_ptr<TokenTable> tokenTable_; // with the lines that undo keeps
     std::vector<LayoutInfo> layouts;
+    uint32_t nodeRevision_ = 0; // raised by whatever the nodes of the tree are told of, and those that have left it not
 
 private:
     std::list<unsigned> layoutIds; // 0, 1, 2 and so on, in places that the handles can point to

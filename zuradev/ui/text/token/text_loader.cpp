@@ -17,7 +17,7 @@ constexpr size_t batchSize = 128 * 1024;
 class TextLoader::Builder
 {
 public:
-    explicit Builder(TokenStorage& storage) : storage(storage), collector(storage.tokenTable_)
+    explicit Builder(TokenStorage& storage) : storage(storage), collector(*storage.tokenTable_)
     {
         hasThread = worker.run([this] { work(); }) == 0;
     }
@@ -132,7 +132,7 @@ void TextLoader::finish()
     tokeniser.finish();
     if (builder)
         std::exchange(builder, nullptr)->finish();
-    TokenCollector rest(storage.tokenTable_);
+    TokenCollector rest(*storage.tokenTable_);
     batch.passTo(rest);
     storage.appendTokens(rest.ids);
 }

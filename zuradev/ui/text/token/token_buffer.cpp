@@ -19,31 +19,14 @@ struct TokenBuffer::Sums
     int32_t dirtyNodes = 0;
 };
 
-void TokenBuffer::token_list_ops::linkBetween(TokenBuffer* before, TokenBuffer* after, TokenBuffer* node)
+void TokenBuffer::token_list_ops::join(TokenBuffer* before, TokenBuffer* after)
 {
-    node->prev = before;
-    node->next = after;
-    if (before)
-        before->next = node;
-    if (after)
-        after->prev = node;
-
-    node->predecessorChanged();
-    if (after)
-        after->predecessorChanged();
-}
-
-void TokenBuffer::token_list_ops::unlink(TokenBuffer* node)
-{
-    TokenBuffer* before = std::exchange(node->prev, nullptr);
-    TokenBuffer* after = std::exchange(node->next, nullptr);
     if (before)
         before->next = after;
-    if (after)
-    {
-        after->prev = before;
-        after->predecessorChanged();
-    }
+    if (!after)
+        return;
+    after->prev = before;
+    after->predecessorChanged();
 }
 
 TokenBuffer::TokenBuffer(const LayoutTracker* tracker)
@@ -98,6 +81,16 @@ void TokenBuffer::recalculateMisspellings()
         misspellings += change;
         addToAncestors({ .misspellings = change });
     }
+}
+
+void TokenBuffer::prepareToReturn(bool keepsLayouts)
+{
+    if (!keepsLayouts)
+        layouts.assign(tracker->layoutCount(), {});
+    // The folds that it knew have gone.
+    for (BufferLayout& layout : layouts)
+        layout.stale |= layout.own.folded;
+    layoutDirty = std::ranges::any_of(layouts, &BufferLayout::stale);
 }
 
 void TokenBuffer::stylerChanged()

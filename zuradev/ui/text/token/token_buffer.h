@@ -24,8 +24,7 @@ public:
         static void attachRightChild(TokenBuffer* node, TokenBuffer* child) { node->attach(node->right, child); }
         static TokenBuffer* disconnectLeftChild(TokenBuffer* node) { return node->disconnect(node->left); }
         static TokenBuffer* disconnectRightChild(TokenBuffer* node) { return node->disconnect(node->right); }
-        static void linkBetween(TokenBuffer* before, TokenBuffer* after, TokenBuffer* node);
-        static void unlink(TokenBuffer* node);
+        static void join(TokenBuffer* before, TokenBuffer* after);
     };
 
     explicit TokenBuffer(const LayoutTracker* tracker);
@@ -62,6 +61,8 @@ public:
 
     // After the spelling of tokens was checked again.
     void recalculateMisspellings();
+    // For a node that is about to return to the tree. Its layouts can be kept if none has changed meanwhile.
+    void prepareToReturn(bool keepsLayouts);
     // For the first node, after the tracker was given another styler.
     void stylerChanged();
 

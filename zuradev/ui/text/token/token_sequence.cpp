@@ -1,5 +1,7 @@
 #include "zuradev/ui/text/token/token_sequence.h"
 
+#include "zuradev/ui/text/token/flat_text.h"
+
 #include <climits>
 
 namespace
@@ -7,6 +9,9 @@ namespace
 
 // Up to this many characters away, walking from a known place is quicker than a search from the root.
 constexpr int64_t walkingDistance = 256;
+
+// From so many characters on, it is quicker to spell out whole nodes.
+constexpr size_t longStretch = 4096;
 
 struct NoSummary
 {
@@ -65,6 +70,13 @@ std::wstring TokenSequence::substr(SelectionRegion region) const
     size_t length = clamped(region.end()) - from;
     std::wstring text;
     text.reserve(length);
+    if (length >= longStretch)
+    {
+        FlatText flat(*this);
+        while (text.size() < length)
+            text += flat.stretchFrom(from + std::ssize(text)).view().substr(0, length - text.size());
+        return text;
+    }
 
     Location start = find(from);
     for (TokenIterator token = start.token(); text.size() < length; ++token)
@@ -144,16 +156,30 @@ void TokenSequence::dumpTokenStrings(std::vector<zevur::usubstring>& out) const
 void TokenSequence::replaceTokens(int64_t position, TokenIterator from, TokenIterator to, std::span<const TokenId> ids)
 {
     for (TokenIterator old = from; old != to; ++old)
-        tokenTable_.release(old.buffer->items()[old.index]);
+        tokenTable_->release(old.buffer->items()[old.index]);
     findCache = { position, { buffers.replace(from, to, ids), 0 } };
 }
 
-void TokenSequence::resetTokens(TokenTable table, std::span<const TokenId> ids)
+void TokenSequence::resetTokens(std::shared_ptr<TokenTable> table, std::span<const TokenId> ids)
 {
     findCache.reset();
     buffers.clear();
     tokenTable_ = std::move(table);
     buffers.insert(buffers.end(), ids);
+}
+
+std::vector<std::unique_ptr<TokenBuffer>> TokenSequence::extractNodes(SelectionRegion region)
+{
+    const TokenIterator from = find(region.a).token(), to = find(region.b).token();
+    findCache.reset();
+    return buffers.extract(from, to);
+}
+
+void TokenSequence::insertNodes(int64_t position, std::vector<std::unique_ptr<TokenBuffer>> nodes)
+{
+    const TokenIterator at = find(position).token();
+    findCache.reset();
+    buffers.insertRun(at, std::move(nodes));
 }
 
 void TokenSequence::check() const
@@ -164,7 +190,7 @@ void TokenSequence::check() const
     for (const TokenBuffer* node = buffers.first(); node; node = node->next)
         for (TokenId id : node->items())
             ++occurrences[id];
-    tokenTable_.check(std::move(occurrences));
+    tokenTable_->check(std::move(occurrences), tokenTable_.use_count() == 1);
 }
 
 // The end of the text for a row that it does not have.

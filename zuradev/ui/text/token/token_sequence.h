@@ -80,7 +80,10 @@ protected:
 
     // The old tokens, which begin at that position, are released; the new ones have been acquired.
     void replaceTokens(int64_t position, TokenIterator from, TokenIterator to, std::span<const TokenId> ids);
-    void resetTokens(TokenTable table, std::span<const TokenId> ids);
+    void resetTokens(std::shared_ptr<TokenTable> table, std::span<const TokenId> ids);
+    // Between tokens. Some others stay.
+    std::vector<std::unique_ptr<TokenBuffer>> extractNodes(SelectionRegion region);
+    void insertNodes(int64_t position, std::vector<std::unique_ptr<TokenBuffer>> nodes);
 
     // The tree, its sums and the table's counts.
     void check() const;

@@ -56,7 +56,7 @@ TokenIterator endOfLine(TokenIterator token, int64_t& position)
 struct TokenStorage::Relexing
 {
     Relexing(TokenStorage& storage, TokenIterator first, int64_t begin, const TokenKind& start)
-        : made(storage.tokenTable_), tokeniser(made, storage.syntax_, start), first(first), begin(begin)
+        : made(*storage.tokenTable_), tokeniser(made, storage.syntax_, start), first(first), begin(begin)
     {}
 
     bool reachedEnd() const { return last.atEnd(); }
@@ -95,15 +95,69 @@ void TokenStorage::eraseCharacters(SelectionRegion region)
     region = region.intersection({ 0, size() });
     if (region.empty())
         return;
-    if (region.size() == size())
-        clear();
-    else
-        replaceCharacters(region, {});
+    if (region.size() < size())
+        return replaceCharacters(region, {});
+    if (tokenTable_.use_count() == 1)
+        return clear();
+    // Lines that have left can only return to their own table.
+    replaceTokens(0, buffers.begin(), buffers.end(), {});
+    discontinuities.clear();
+    unlexed.reset();
 }
 
 void TokenStorage::clear()
 {
     replaceAllTokens(makeTokenTable(), {});
+}
+
+// The first line of the text stays, since it shows in which state a text begins.
+SelectionRegion TokenStorage::linesWithin(SelectionRegion region) const
+{
+    const bool beginsLine = region.a > 0 && character(region.a - 1) == '\n';
+    const int64_t begin = beginsLine ? region.a : extractTextPoint(int(countNewlinesUntil(region.a)) + 1, 0);
+    const int64_t end = extractTextPoint(int(countNewlinesUntil(region.b)), 0);
+    return begin < end ? SelectionRegion(begin, end) : SelectionRegion();
+}
+
+DetachedLines TokenStorage::takeLines(SelectionRegion lines)
+{
+    lexUnlexed();
+    DetachedLines taken(tokenTable_, extractNodes(lines));
+    taken.nodeRevision = nodeRevision_;
+    for (int64_t offset : discontinuities.all())
+        if (lines.a <= offset && offset < lines.b)
+            taken.discontinuities.push_back(offset - lines.a);
+
+    discontinuities.updateForTextErased(lines.a, lines.b);
+    if (lines.a < size())
+        addLexerDiscontinuity(lines.a);
+    return taken;
+}
+
+void TokenStorage::returnLines(int64_t position, DetachedLines lines)
+{
+    if (lines.table != tokenTable_)
+        return insertCharacters(position, lines.str());
+
+    lexUnlexed();
+    const int64_t length = lines.size();
+    const bool isFolded = std::ranges::any_of(layouts, [&](const LayoutInfo& info) {
+        return info.folds->regions.contains({ position, position });
+    });
+    for (const std::unique_ptr<TokenBuffer>& node : lines.nodes)
+    {
+        node->prepareToReturn(!isFolded && lines.nodeRevision == nodeRevision_);
+        if (lines.nodeRevision != nodeRevision_)
+            node->recalculateMisspellings();
+    }
+    insertNodes(position, std::move(lines.nodes));
+
+    discontinuities.updateForTextInserted(position, length);
+    addLexerDiscontinuity(position);
+    for (int64_t offset : lines.discontinuities)
+        addLexerDiscontinuity(position + offset);
+    if (position + length < size())
+        addLexerDiscontinuity(position + length);
 }
 
 void TokenStorage::endEdits()
@@ -187,15 +241,15 @@ void TokenStorage::check() const
     assert(nextPending == pending.end() || *nextPending == position);
 }
 
-TokenTable TokenStorage::makeTokenTable()
+std::shared_ptr<TokenTable> TokenStorage::makeTokenTable()
 {
-    return TokenTable([this](Token& token) { token.checkSpelling(checker.get(), spellingFilter); });
+    return std::make_shared<TokenTable>([this](Token& token) { token.checkSpelling(checker.get(), spellingFilter); });
 }
 
 void TokenStorage::retokeniseWith(SP<NewSyntax> grammar)
 {
-    TokenTable table = makeTokenTable();
-    TokenCollector made(table);
+    std::shared_ptr<TokenTable> table = makeTokenTable();
+    TokenCollector made(*table);
     if (size() > 0)
     {
         Tokeniser tokeniser(made, grammar);
@@ -209,7 +263,7 @@ void TokenStorage::retokeniseWith(SP<NewSyntax> grammar)
 }
 
 // The new tokens are lexed, and their spelling is checked.
-void TokenStorage::replaceAllTokens(TokenTable table, std::span<const TokenId> ids)
+void TokenStorage::replaceAllTokens(std::shared_ptr<TokenTable> table, std::span<const TokenId> ids)
 {
     spellingPass.reset();
     resetTokens(std::move(table), ids);
@@ -265,7 +319,7 @@ void TokenStorage::replaceWithoutLexing(SelectionRegion old, zevur::usubstring t
 {
     Location from = find(old.a), to = find(old.b);
     SelectionRegion touched(old.a - from.offset, to.offset > 0 ? to.tokenRegion(old.b).b : old.b);
-    TokenCollector made(tokenTable_);
+    TokenCollector made(*tokenTable_);
     made.addWords(substr({ touched.a, old.a }).append(text.view()) + substr({ old.b, touched.b }),
                   (from.atEnd() ? std::prev(from.token()) : from.token())->lexedAs());
     replaceTokens(touched.a, from.token(), std::next(to.token(), to.offset > 0), made.ids);
@@ -295,7 +349,7 @@ void TokenStorage::lexUnlexed()
 void TokenStorage::collectGarbage(size_t tokensMade)
 {
     if (!spellingPass)
-        tokenTable_.collectGarbage(tokensMade + garbagePerEdit);
+        tokenTable_->collectGarbage(tokensMade + garbagePerEdit);
 }
 
 // Lexes on until the state converges or the limit is passed.

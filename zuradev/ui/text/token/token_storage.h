@@ -1,10 +1,9 @@
 #pragma once
 
 #include "px/geometry.h"
-#include "zuradev/ui/text/encoding/file_encoding.h"
-#include "zuradev/ui/text/encoding/line_ending.h"
 #include "zuradev/ui/text/selection/selection_set.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
+#include "zuradev/ui/text/token/detached_lines.h"
 #include "zuradev/ui/text/token/lexer_discontinuities.h"
 #include "zuradev/ui/text/token/name_filter.h"
 #include "zuradev/ui/text/token/text_search.h"
@@ -32,6 +31,12 @@ public:
     void eraseCharacters(SelectionRegion region);
     // Keeps the grammar, the colour scheme and all other options.
     void clear();
+
+    // Long stretches of lines can leave and return in far less time than they take to be erased and inserted. The first
+    // answers what can leave of a region; the others are given exactly that, and later the place where it was.
+    SelectionRegion linesWithin(SelectionRegion region) const;
+    DetachedLines takeLines(SelectionRegion lines);
+    void returnLines(int64_t position, DetachedLines lines);
 
     // Between these, which may nest, edits in one line have it lexed only once: at the end, when another line is
     // edited, or when somebody calls updateLexerState. Until then its new characters take the scope of a neighbour.
@@ -140,11 +145,6 @@ public:
     // Asserts all that holds between edits. It reads the whole text.
     void check() const;
 
-    LineEnding lineEnding = LineEnding::Unix; // in the file; the text has line feeds alone
-    bool lineEndingIsDefault = true;          // neither found in the file nor chosen by the user
-    FileEncoding encoding = FileEncoding::Undefined;
-    FileEncoding defaultEncoding = FileEncoding::Utf8;
-
 private:
     friend class TextLoader;
     struct Relexing;
@@ -158,9 +158,9 @@ private:
         TokenKind start;
     };
 
-    TokenTable makeTokenTable();
+    std::shared_ptr<TokenTable> makeTokenTable();
     void retokeniseWith(SP<NewSyntax> grammar);
-    void replaceAllTokens(TokenTable table, std::span<const TokenId> ids);
+    void replaceAllTokens(std::shared_ptr<TokenTable> table, std::span<const TokenId> ids);
     void replaceCharacters(SelectionRegion old, zevur::usubstring text);
     Unlexed unlexedAround(SelectionRegion old);
     void replaceWithoutLexing(SelectionRegion old, zevur::usubstring text, Unlexed around);

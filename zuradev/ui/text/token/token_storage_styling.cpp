@@ -61,7 +61,7 @@ void TokenStorage::spellChecker(SP<SpellChecker> newChecker)
         return;
     }
 
-    spellingPass = std::make_unique<SpellingPass>(tokenTable_, *checker, spellingFilter, [this] {
+    spellingPass = std::make_unique<SpellingPass>(*tokenTable_, *checker, spellingFilter, [this] {
         finishSpellingPass();
         if (spellingChecked)
             spellingChecked();
@@ -126,6 +126,7 @@ bool TokenStorage::suggestSpelling(int64_t position, std::vector<std::wstring>& 
 
 void TokenStorage::finishSpellingPass()
 {
+    ++nodeRevision_;
     std::exchange(spellingPass, nullptr)->apply();
     for (TokenBuffer* node = buffers.first(); node; node = node->next)
         node->recalculateMisspellings();
@@ -135,10 +136,11 @@ void TokenStorage::finishSpellingPass()
 bool TokenStorage::acceptWords(const std::function<bool(zevur::usubstring)>& isAccepted)
 {
     bool changed = false;
-    tokenTable_.forEach([&](Token& token) {
+    tokenTable_->forEach([&](Token& token) {
         if (!token.spellingOk && isAccepted(token.text()))
             token.spellingOk = changed = true;
     });
+    nodeRevision_ += changed;
     for (TokenBuffer* node = buffers.first(); changed && node; node = node->next)
         if (node->misspellings > 0)
             node->recalculateMisspellings();

@@ -80,7 +80,7 @@ void TokenTable::collectGarbage(size_t most)
     }
 }
 
-void TokenTable::check(std::unordered_map<TokenId, uint32_t> occurrences) const
+void TokenTable::check(std::unordered_map<TokenId, uint32_t> occurrences, [[maybe_unused]] bool areAll) const
 {
     [[maybe_unused]] const std::unordered_set<TokenId> listed(released.begin(), released.end());
     for (TokenId id : tokenSet)
@@ -89,7 +89,8 @@ void TokenTable::check(std::unordered_map<TokenId, uint32_t> occurrences) const
             continue;
         [[maybe_unused]] const Token& token = at(id);
         assert(tokenSet[slotFor(token.text(), *token.kind)] == id);
-        assert(token.uses == occurrences[id] || token.uses == Token::maxUses);
+        assert(token.uses == occurrences[id] || token.uses == Token::maxUses ||
+               (!areAll && token.uses > occurrences[id]));
         assert(token.uses > 0 || listed.contains(id));
         occurrences.erase(id);
     }

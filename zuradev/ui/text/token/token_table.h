@@ -35,8 +35,9 @@ public:
     size_t size() const { return count; }
     size_t allocatedBytes() const { return tokenArena.allocatedBytes() + tokenSet.size() * sizeof(TokenId); }
 
-    // Given how often each token occurs in the text: the counts agree, and every token can be found.
-    void check(std::unordered_map<TokenId, uint32_t> occurrences) const;
+    // Given how often each token occurs in the text: the counts agree, and every token can be found. Unless those are
+    // all uses, there may be more.
+    void check(std::unordered_map<TokenId, uint32_t> occurrences, bool areAll) const;
 
 private:
     struct TokenHash

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <bit>
 #include <cassert>
 #include <memory>
 #include <utility>
+#include <vector>
 
 enum class NodeColour : bool
 {
@@ -25,7 +27,8 @@ struct tree_list_node
 // Owns a sequence of nodes, and keeps it both as a linked list and as a red-black tree in the same order.
 //
 // Every link is made and broken by Ops, which can thus keep sums over subtrees: attachLeftChild, attachRightChild,
-// disconnectLeftChild, disconnectRightChild, linkBetween and unlink. They never meet a null child.
+// disconnectLeftChild, disconnectRightChild, and join, which has one node follow another and may be given null for
+// either. The others never meet a null child.
 template <class Node, class Ops>
 class tree_list
 {
@@ -51,11 +54,8 @@ public:
         else
             attach({ previous, Right }, node);
 
-        if (!previous)
-            first_ = node;
-        if (!before)
-            last_ = node;
-        Ops::linkBetween(previous, before, node);
+        closeList(previous, node);
+        closeList(node, before);
         redBlackInsertFixup(node);
         return node;
     }
@@ -76,13 +76,35 @@ public:
         if (lostBlack)
             redBlackEraseFixup(gap);
 
-        if (first_ == node)
-            first_ = successor;
-        if (last_ == node)
-            last_ = node->prev;
-        Ops::unlink(node);
+        closeList(node->prev, successor);
         delete node;
         return successor;
+    }
+
+    // For long runs of nodes, which keep all that they know of themselves: they take as long as a walk over the list.
+    // The first takes a run out that ends before a node, or with the list, and leaves some others.
+    std::vector<std::unique_ptr<Node>> extract(Node* first, Node* end)
+    {
+        dismantle(std::exchange(root_, nullptr));
+        Node *previous = first->prev, *last = end ? end->prev : last_;
+        closeList(previous, end);
+        rebuild();
+
+        first->prev = last->next = nullptr;
+        std::vector<std::unique_ptr<Node>> run;
+        for (Node* node = first; node; node = node->next)
+            run.emplace_back(node);
+        return run;
+    }
+    void insertRun(Node* before, std::vector<std::unique_ptr<Node>> run)
+    {
+        dismantle(std::exchange(root_, nullptr));
+        Node* previous = before ? before->prev : last_;
+        closeList(previous, run.front().get());
+        closeList(run.back().get(), before);
+        for (std::unique_ptr<Node>& node : run)
+            node.release();
+        rebuild();
     }
 
     void clear()
@@ -229,6 +251,50 @@ private:
         }
         if (Node* node = at(gap))
             node->colour = NodeColour::Black;
+    }
+
+    // Has one node follow another, or begin or end the list.
+    void closeList(Node* before, Node* after)
+    {
+        if (!before)
+            first_ = after;
+        if (!after)
+            last_ = before;
+        Ops::join(before, after);
+    }
+
+    // From the top, so that no link that breaks has any above it.
+    static void dismantle(Node* node)
+    {
+        if (node->left)
+            dismantle(Ops::disconnectLeftChild(node));
+        if (node->right)
+            dismantle(Ops::disconnectRightChild(node));
+    }
+
+    void rebuild()
+    {
+        size_t count = 0;
+        for (const Node* node = first_; node; node = node->next)
+            ++count;
+        Node* next = first_;
+        root_ = build(next, count, std::bit_width(count) - 1);
+        root_->colour = NodeColour::Black;
+    }
+
+    // A subtree of so many nodes from the list. All paths pass as many levels, but for the lowest, whose nodes are red.
+    static Node* build(Node*& next, size_t count, int levelsBelow)
+    {
+        if (count == 0)
+            return nullptr;
+        Node* left = build(next, count / 2, levelsBelow - 1);
+        Node* node = std::exchange(next, next->next);
+        node->colour = levelsBelow == 0 ? NodeColour::Red : NodeColour::Black;
+        if (left)
+            Ops::attachLeftChild(node, left);
+        if (Node* right = build(next, count - count / 2 - 1, levelsBelow - 1))
+            Ops::attachRightChild(node, right);
+        return node;
     }
 
     // Answers the number of black nodes on each path.

@@ -104,9 +104,9 @@ public:
     void extractFoldCandidateLocations(std::vector<FoldCandidate>* out) const;
 
     // Sessions: view_session.cpp
-    void writeSessionOptions(SP<settings> out) override;
+    void writeSessionOptions(SP<settings> out);
     // Zoom and settings come back at once; translation, selection and regions when the document has been read.
-    void readSessionOptions(SP<settings> in) override;
+    void readSessionOptions(SP<settings> in);
 
     // Drawing: view_drawing.cpp
     // The gutter comes first, and lists the highlighted rows for the text.

@@ -10,6 +10,8 @@
 #include "zuradev/ui/text/style/styler_manager.h"
 
 #include <benchmark/benchmark.h>
+#include <fstream>
+#include <malloc.h>
 
 namespace
 {
@@ -56,6 +58,8 @@ public:
             throw std::runtime_error("the read did not end");
         return buffers;
     }
+
+    void append(const std::string& text) const { std::ofstream(toUtf8(path), std::ios::app) << text; }
 
 private:
     const Sample& sample;
@@ -153,6 +157,53 @@ void replaceInOneLineAndUndo(benchmark::State& state)
     }
 }
 
+void eraseAllAndUndo(benchmark::State& state, const Sample& sample)
+{
+    const SP<TextBuffer> buffer = SampleFile(sample).open()[0];
+    for (auto _ : state)
+    {
+        buffer->eraseCharacters({ 0, buffer->size() });
+        buffer->undo();
+    }
+}
+
+// As a log is, each time that its tab is activated.
+void reloadGrownFile(benchmark::State& state, const Sample& sample)
+{
+    const SampleFile file(sample);
+    const SP<TextBuffer> buffer = file.open()[0];
+    for (auto _ : state)
+    {
+        file.append("one more line\n");
+        buffer->revert();
+        if (!run_until([&] { return !buffer->isReading(); }))
+            state.SkipWithError("the read did not end");
+    }
+}
+
+// Every step of the history remembers the selections before it.
+void rememberSelections(benchmark::State& state)
+{
+    const auto buffer = make_sp<TextBuffer>(std::wstring(size_t(2 * state.range(0) + state.max_iterations), 'x'));
+    const SP<TextBufferSelection> selection = buffer->addSelection();
+    const auto select = [&](int64_t start) {
+        buffer->beginAction("move");
+        SelectionSet carets;
+        for (int64_t i = 0; i < state.range(0); ++i)
+            carets.unsafeAdd({ start + 2 * i, start + 2 * i });
+        selection->mutableSelectionSet() = std::move(carets);
+        buffer->endAction(false, false);
+    };
+    select(0);
+    selection->mutableSelectionStack().push(); // an earlier selection, which every step remembers too
+    const size_t before = mallinfo2().uordblks + mallinfo2().hblkhd;
+    int64_t start = 0;
+    for (auto _ : state)
+        select(++start);
+    const size_t taken = mallinfo2().uordblks + mallinfo2().hblkhd - before;
+    state.counters["bytes_per_caret"] = double(taken) / double(state.iterations() * state.range(0));
+}
+
 void inRealMilliseconds(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Unit(benchmark::kMillisecond)->UseRealTime();
@@ -168,4 +219,8 @@ BENCHMARK_CAPTURE(type, cpp, cpp)->Arg(1)->Iterations(6000)->Unit(benchmark::kMi
 BENCHMARK_CAPTURE(type, cpp, cpp)->Arg(10'000)->Iterations(12)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(undoAMillionReplacements, plain, plain, L"th")->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(undoAMillionReplacements, cpp, cpp, L"e")->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(eraseAllAndUndo, plain, plain)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(eraseAllAndUndo, cpp, cpp)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(reloadGrownFile, plain, plain)->Iterations(3)->Apply(inRealMilliseconds);
+BENCHMARK(rememberSelections)->Arg(100'000)->Iterations(80)->Unit(benchmark::kMillisecond);
 BENCHMARK(replaceInOneLineAndUndo)->Iterations(3)->Unit(benchmark::kMillisecond);

@@ -66,6 +66,15 @@ struct Files : BufferTest
         buffer->associate(std::move(source));
     }
 
+    // As a session does with unsaved text.
+    void restore(const std::string& contents)
+    {
+        auto source = std::make_unique<FileBufferSource>(fromUtf8(path), Undefined);
+        source->setContents(contents);
+        buffer->associate(std::move(source));
+        finishReading();
+    }
+
     void finishReading()
     {
         ASSERT_TRUE(run_until([&] { return !buffer->isReading(); }));
@@ -419,16 +428,113 @@ TEST_F(Files, ARevertIsOneUndoStep)
     }
 }
 
-TEST_F(Files, ARevertThatFailsKeepsTextAndHistory)
+TEST_F(Files, ARevertThatFailsKeepsTextAndHistoryAsUnsaved)
 {
     open("old");
     type("x");
+    buffer->save();
     fs::remove(path);
+    heard.clear();
     buffer->revert();
     finishReading();
     EXPECT_THAT(services.shown_errors(), ElementsAre("Unable to read " + path + ": No such file or directory"));
     EXPECT_EQ(buffer->str(), L"xold");
     EXPECT_TRUE(buffer->isDirty());
+    EXPECT_EQ(heard, "ms");
     buffer->undo();
     EXPECT_EQ(buffer->str(), L"old");
+}
+
+TEST_F(Files, ATextThatUndoTakesBackFromAReloadIsSavedAsItWasRead)
+{
+    const std::string dump = "\0\1"s, legacy = "caf\xE9\r\nx", lossy = "\xEF\xBB\xBF\xE9";
+    for (const std::string& before : { dump, legacy, lossy })
+    {
+        open(before);
+        dir.write("file", "caf\xC3\xA9\n");
+        buffer->revert();
+        finishReading();
+        buffer->undo();
+        questions.clear();
+        EXPECT_EQ(buffer->save(), before != lossy);
+        EXPECT_EQ(questions.size(), before == lossy);
+        EXPECT_EQ(dir.read("file"), before == lossy ? "caf\xC3\xA9\n" : before);
+
+        buffer->redo();
+        EXPECT_TRUE(buffer->save());
+        EXPECT_EQ(dir.read("file"), "caf\xC3\xA9\n");
+    }
+}
+
+TEST_F(Files, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
+{
+    struct
+    {
+        const char *old, *fresh;
+        std::vector<int64_t> carets, moved;
+        int64_t mark, markMoved;
+    } cases[] = {
+        { "a\nb\nc\n", "new\na\nb\nc\n", { 0, 3, 6 }, { 4, 7, 10 }, 0, 4 },
+        { "a\nb\nc\n", "a\nb\nc\nnew\n", { 0, 6 }, { 0, 6 }, 4, 4 },
+        { "one\ntwo\n", "one\n2\n", { 2, 6 }, { 2, 5 }, 0, 0 },
+        { "a1\na2\n", "a1\na15\na2\n", { 4 }, { 8 }, 3, 7 },
+        { "x\na\ny\n", "x\ny\n", { 3, 5 }, { 2, 3 }, 4, 2 },
+        { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 10, 14 }, 5, 7 },
+    };
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE(c.fresh);
+        open(c.old);
+        selection = buffer->addSelection();
+        SelectionSet& carets = selection->mutableSelectionSet();
+        carets.clear();
+        for (int64_t at : c.carets)
+            carets.add({ at, at });
+        selection->auxSelection("bookmarks").regions.add({ c.mark, c.mark + 1 });
+        selection->folds->regions.add({ c.mark, c.mark + 1 });
+
+        dir.write("file", c.fresh);
+        buffer->revert();
+        finishReading();
+        EXPECT_EQ(toUtf8(buffer->str()), c.fresh);
+        std::vector<int64_t> moved;
+        for (SelectionRegion caret : selection->selectionSet())
+            moved.push_back(caret.b);
+        EXPECT_EQ(moved, c.moved);
+        for (const SelectionSet& regions : { selection->auxSelection("bookmarks").regions, selection->folds->regions })
+            EXPECT_THAT(regions, ElementsAre(SelectionRegion(c.markMoved, c.markMoved + 1)));
+        buffer->undo();
+        EXPECT_EQ(toUtf8(buffer->str()), c.old);
+    }
+}
+
+TEST_F(Files, TheDefaultEncodingIsForNewDocumentsAlone)
+{
+    const std::string script = "#!/bin/sh\n";
+    const std::pair<std::function<void()>, std::string> cases[] = {
+        { [&] { open(script); }, script },
+        { [&] { dir.write("file", "old"), restore(script); }, script },
+        { [&] { fs::remove(path), restore(script); }, "\xEF\xBB\xBF" + script },
+        { [&] { fs::remove(path), beginOpening(), finishReading(), type(script); }, "\xEF\xBB\xBF" + script },
+    };
+    for (auto& [prepare, saved] : cases)
+    {
+        start(L"");
+        prepare();
+        buffer->options.defaultEncoding = Utf8WithBom;
+        EXPECT_TRUE(buffer->save());
+        EXPECT_EQ(dir.read("file"), saved);
+    }
+}
+
+TEST_F(Files, AnEncodingThatWasChosenOutlastsAReload)
+{
+    open("x");
+    buffer->fileEncoding(Windows1251);
+    type("a");
+    buffer->insertCharacters(0, L"Ж");
+    EXPECT_TRUE(buffer->save());
+    buffer->revert();
+    finishReading();
+    EXPECT_EQ(buffer->str(), L"Жax");
 }

@@ -4,6 +4,8 @@
 namespace
 {
 
+using namespace std::string_literals;
+
 struct Snapshot
 {
     std::wstring text;
@@ -120,11 +122,10 @@ protected:
     }
 
     // Whether it merges depends on the clock, so the model is told; it checks that merging was allowed.
-    void runCommand(bool edits)
+    void runCommand(bool edits, const std::string& command)
     {
         const Snapshot before = model.now;
-        const std::string command = random.one_in(4) ? "other" : "usual";
-        const bool mayMerge = lastIsOpen && buffer->lastCommand().command == command;
+        const bool mayMerge = lastIsOpen && buffer->lastCommand().command.substr(0, 5) == command.substr(0, 5);
         lastIsOpen = !random.one_in(3);
 
         buffer->beginAction(command);
@@ -136,7 +137,7 @@ protected:
             lastIsOpen = false;
             return;
         }
-        const bool merged = buffer->lastCommand().count > 1;
+        const bool merged = buffer->lastCommand() != CommandHistoryEntry{ command, 1 };
         EXPECT_TRUE(mayMerge || !merged);
         model.record(before, merged);
     }
@@ -149,21 +150,22 @@ protected:
         model.forgetRedo();
         for (size_t count = random.below(3); count-- > 0;)
         {
-            runCommand(true);
+            runCommand(true, typing("x"));
             if (random.one_in(8))
                 save();
         }
 
-        if (random.one_in(2))
+        if (random.one_in(4))
+            runCommand(true, "other"); // which ends it
+        else if (random.one_in(2))
         {
             buffer->rollbackPrediction();
             model = before;
-            lastIsOpen = false;
+            lastIsOpen = wasOpen;
             return;
         }
-        const size_t steps = history().size();
         buffer->commitPrediction();
-        if (history().size() == steps)
+        if (history().size() == model.done.size())
             return;
         EXPECT_TRUE(wasOpen);
         const auto first = model.done.begin() + std::ssize(before.done);
@@ -210,7 +212,8 @@ protected:
         case 6: buffer->glueMarkedUndoGroups(); return model.glue();
         case 7: return save();
         case 8: return predict();
-        default: return runCommand(random.one_in(2));
+        default:
+            return runCommand(random.one_in(2), random.pick(std::array{ "usual"s, "usual"s, "other"s, typing("x") }));
         }
     }
 

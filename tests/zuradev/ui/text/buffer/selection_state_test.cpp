@@ -161,7 +161,7 @@ TEST_F(SelectionState, UndoRestoresBookmarksButNoSearchAndNoOtherView)
     selection->auxSelection("bookmarks").regions.add({ 2, 3 });
 
     buffer->beginAction("find");
-    selection->auxSelection("find").regions.add({ 0, 1 });
+    selection->auxSelection("find") = { .regions = SelectionSet({ 5, 6 }), .beyondUndo = true };
     buffer->endAction(false, false);
     EXPECT_THAT(history(), IsEmpty());
 
@@ -170,7 +170,7 @@ TEST_F(SelectionState, UndoRestoresBookmarksButNoSearchAndNoOtherView)
     other = buffer->addSelection();
     buffer->undo();
     EXPECT_THAT(selection->auxSelection("bookmarks").regions, ElementsAre(R(2, 3)));
-    EXPECT_EQ(selection->findAuxSelection("find"), nullptr);
+    EXPECT_THAT(selection->auxSelection("find").regions, ElementsAre(R(5, 6)));
     EXPECT_THAT(other->selectionSet(), ElementsAre(R(0, 0)));
 }
 

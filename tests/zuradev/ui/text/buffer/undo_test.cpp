@@ -3,6 +3,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using R = SelectionRegion;
 using Undo = BufferTest;
 
 TEST(CompactCharacterBuffer, KeepsEveryCharacterInLittleMemory)
@@ -165,6 +166,29 @@ TEST_F(Undo, TabsFollowTheOptionsButComeBackAsTheyWere)
     EXPECT_EQ(buffer->str(), L"\ta    bcdef  x\n    ");
 }
 
+TEST_F(Undo, ALongErasureReturnsWhatItTook)
+{
+    std::wstring text = L"first\n";
+    while (text.size() < 3'000'000)
+        text += L"line " + std::to_wstring(text.size()) + L"\n";
+    text += L"last";
+    start(text);
+    for (SelectionRegion erased : { R(0, std::ssize(text)), R(3, std::ssize(text) - 2), R(6, 2'000'000) })
+    {
+        buffer->eraseCharacters(erased);
+        const std::wstring rest = text.substr(0, size_t(erased.a)) + text.substr(size_t(erased.b));
+        EXPECT_TRUE(buffer->str() == rest);
+        type("x");
+        buffer->undo();
+        buffer->undo();
+        EXPECT_TRUE(buffer->str() == text);
+        buffer->redo();
+        EXPECT_TRUE(buffer->str() == rest);
+        buffer->undo();
+        buffer->storage().check();
+    }
+}
+
 TEST_F(Undo, ASaveInsideAnActionCountsOnlyForTheTextThatWasSaved)
 {
     for (bool editsAfterwards : { false, true })
@@ -224,6 +248,44 @@ TEST_F(Undo, AConfirmedPredictionMergesAsTypingDoes)
     buffer->commitPrediction();
     EXPECT_FALSE(buffer->isPredicting());
     EXPECT_THAT(history(), ElementsAre(typing("ab"), typing(" c")));
+}
+
+TEST_F(Undo, AWithdrawnPredictionLeavesNoTraceButItsListenersHear)
+{
+    start(L"xy");
+    type("a");
+    buffer->undo();
+    moveTo(1);
+    buffer->save();
+    heard.clear();
+
+    buffer->beginPredicting();
+    type("j");
+    EXPECT_EQ(std::exchange(heard, {}), "ms");
+    buffer->rollbackPrediction();
+    EXPECT_EQ(heard, "ms");
+    EXPECT_FALSE(buffer->isDirty());
+    EXPECT_THAT(history(), ElementsAre("move"));
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"axy");
+
+    type("b");
+    buffer->beginPredicting();
+    type("j");
+    buffer->rollbackPrediction();
+    type("c");
+    EXPECT_THAT(history(), ElementsAre(typing("a"), typing("bc")));
+}
+
+TEST_F(Undo, APredictionEndsWithTheFirstEditThatIsNoTyping)
+{
+    buffer->beginPredicting();
+    type("j");
+    buffer->beginAction("paste");
+    buffer->insertCharacters(1, L"pasted");
+    buffer->endAction(true, false);
+    buffer->rollbackPrediction();
+    EXPECT_EQ(buffer->str(), L"jpasted");
 }
 
 TEST_F(Undo, AMacroHoldsExactlyWhatRanWhileItWasRecorded)

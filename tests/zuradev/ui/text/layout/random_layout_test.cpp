@@ -105,6 +105,31 @@ protected:
         storage->endEdits();
     }
 
+    // As an undo has them do.
+    void haveLinesLeaveAndReturn()
+    {
+        const SelectionRegion region = someRegion();
+        const SelectionRegion lines = storage->linesWithin({ region.begin(), region.end() });
+        if (lines.empty())
+            return;
+        for (const SP<TextLayout>& layout : layouts)
+        {
+            layout->info().folds->regions.charactersErased(lines, true);
+            layout->info().folds->regions.removeEmptySelectionRegions();
+        }
+        DetachedLines taken = storage->takeLines(lines);
+        storage->check();
+        if (random.one_in(2))
+        {
+            ASSERT_NO_FATAL_FAILURE(compare(*random.pick(layouts)));
+        }
+        if (random.one_in(3))
+            changeLayout(layouts[random.below(2)]);
+        for (const SP<TextLayout>& layout : layouts)
+            layout->info().folds->regions.charactersInserted(lines.a, lines.size(), false, true);
+        storage->returnLines(lines.a, std::move(taken));
+    }
+
     void changeLayout(SP<TextLayout>& layout)
     {
         static constexpr float widths[] = { 1, 95, 300, 301, 700, 5000, unwrapped, unwrapped };
@@ -201,7 +226,13 @@ TEST_F(RandomLayout, AgreesWithAFreshWalkAfterEveryChange)
     do
     {
         for (size_t count = random.below(3) + 1; count > 0; --count)
+        {
             random.one_in(2) ? edit() : changeLayout(layouts[random.below(2)]);
+            if (random.one_in(4))
+            {
+                ASSERT_NO_FATAL_FAILURE(haveLinesLeaveAndReturn());
+            }
+        }
         storage->check();
         ASSERT_NO_FATAL_FAILURE(compare(*random.pick(layouts)));
     } while (random.has_time());

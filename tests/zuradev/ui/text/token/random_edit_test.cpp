@@ -137,6 +137,40 @@ TEST_F(RandomEdits, KeepLongLinesThatAreLexedLater)
     }
 }
 
+TEST_F(RandomEdits, LinesReturnAsTheyWereToWhatIsThereNow)
+{
+    for (int round = 0; (round < 500 || random.has_time()) && !HasFailure(); ++round)
+    {
+        replace(randomPosition(), random.below(text.size() > 10'000 ? 3000 : 30), randomText(random.below(600)));
+        const int64_t from = randomPosition();
+        const SelectionRegion region(from, storage.clamped(from + int64_t(random.below(4000))));
+        const SelectionRegion lines = storage.linesWithin(region);
+        if (lines.empty())
+            continue;
+
+        // The order in which a long erasure is made and undone.
+        const std::wstring before = text;
+        DetachedLines taken = storage.takeLines(lines);
+        ASSERT_EQ(taken.str(), text.substr(size_t(lines.a), size_t(lines.size())));
+        text.erase(size_t(lines.a), size_t(lines.size()));
+        storage.check();
+        const size_t rest = size_t(region.size() - lines.size());
+        const std::wstring ends = text.substr(size_t(region.a), rest);
+        replace(region.a, rest, L"");
+        if (random.one_in(2))
+            expectLexedUpTo(randomPosition());
+        if (random.one_in(20))
+            changeGrammar();
+        const std::wstring opening = random.one_in(4) ? L"/*" : L"";
+        replace(0, 0, opening);
+        replace(region.a + std::ssize(opening), 0, ends);
+        storage.returnLines(lines.a + std::ssize(opening), std::move(taken));
+        text = opening + before;
+        expectLexedUpTo(randomPosition());
+    }
+    expectLexedUpTo(storage.size());
+}
+
 TEST_F(RandomEdits, ALoaderGivesTheSameTokens)
 {
     // Words that a copy with one byte for each character might mix up, and lengths around that of its key.
