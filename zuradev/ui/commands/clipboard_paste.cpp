@@ -40,23 +40,35 @@ std::wstring line_before(const SP<TextBufferView>& view, int64_t position)
     return view->buffer()->substr({ beginningOfHardLine(view, position), position });
 }
 
+// One line for each region, or none when there are more or fewer.
+line_list lines_for_each(size_t regions, std::wstring_view text, bool line_wise)
+{
+    // A line feed at the end begins no further line.
+    const line_list lines = split_lines(text.substr(0, text.size() - text.ends_with(L'\n')));
+    // Carets copy their lines with an empty one between each two.
+    const size_t step = line_wise ? 2 : 1;
+    if (lines.size() != step * (regions - 1) + 1)
+        return {};
+    line_list one_each;
+    for (size_t i = 0; i < lines.size(); i += step)
+        one_each.push_back(lines[i]);
+    return one_each;
+}
+
 void paste_above_lines(const SP<TextBufferView>& view, const SelectionSet& sel, std::wstring_view text,
-                       const line_list& lines)
+                       const line_list& one_each)
 {
     std::vector<int64_t> starts;
     for (const SelectionRegion region : sel)
         starts.push_back(beginningOfHardLine(view, region.begin()));
-
-    const bool one_each = lines.size() == starts.size();
     for (size_t i = starts.size(); i-- > 0;)
-    {
-        const auto piece = one_each ? text.substr(size_t(lines[i].data() - text.data()), lines[i].size() + 1) : text;
-        if (!piece.empty())
-            view->buffer()->insertCharacters(starts[i], piece);
-    }
+        if (one_each.empty())
+            view->buffer()->insertCharacters(starts[i], text);
+        else
+            view->buffer()->insertCharacters(starts[i], std::wstring(one_each[i]) + L'\n');
 }
 
-void deal_out_lines(TextBuffer& buffer, const SelectionSet& sel, const line_list& lines)
+void paste_one_each(TextBuffer& buffer, const SelectionSet& sel, const line_list& lines)
 {
     auto line = lines.rbegin();
     for (const SelectionRegion region : lastToFirst(sel))
@@ -113,13 +125,13 @@ void paste_reindented(const SP<TextBufferView>& view, const SelectionSet& sel, s
 void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, std::wstring_view text, bool line_wise,
                 bool indent)
 {
-    const line_list lines = split_lines(text);
+    const line_list one_each = sel.size() > 1 ? lines_for_each(sel.size(), text, line_wise) : line_list();
     if (line_wise)
-        paste_above_lines(view, sel, text, lines);
-    else if (sel.size() > 1 && sel.size() == lines.size())
-        deal_out_lines(*view->buffer(), sel, lines);
+        paste_above_lines(view, sel, text, one_each);
+    else if (!one_each.empty())
+        paste_one_each(*view->buffer(), sel, one_each);
     else if (indent)
-        paste_reindented(view, sel, text, lines);
+        paste_reindented(view, sel, text, split_lines(text));
     else
         return rawInsertCharacters(view, sel, text);
     translateViewToShowSelectionSet(view, sel, false);
