@@ -13,6 +13,7 @@ constexpr const char* best_completion = "insert_best_completion";
 
 void auto_complete_command(const command_call& call)
 {
+    call.control->open_due_popup();
     if (!call.control->auto_complete)
         call.control->show_auto_complete_window(
             (call.arg("disable_auto_insert", false) ? completion_flag::disable_auto_insert : 0) |

@@ -54,6 +54,7 @@ void move_by_stops(const command_call& call, bool forward, bool extend)
 void move_by_lines(const command_call& call, bool forward, bool extend)
 {
     zuradev_text_control& control = *call.control;
+    control.open_due_popup();
     if (control.auto_complete && forward && !control.is_auto_complete_last_row_selected())
         return control.next_completion();
     if (control.auto_complete && !forward && !control.is_auto_complete_first_row_selected())

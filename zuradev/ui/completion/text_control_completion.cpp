@@ -124,8 +124,16 @@ void zuradev_text_control::schedule_completion_for(wchar_t typed)
     const std::optional<int> delay = auto_complete ? std::nullopt : automatic_popup_delay(view, typed);
     if (!delay)
         return;
-    const auto trigger = [held = SP<zuradev_text_control>(this), count = buffer()->editCount()] {
-        held->trigger_auto_complete(count);
+    popup_due_at = buffer()->editCount();
+    const auto trigger = [held = SP<zuradev_text_control>(this), count = *popup_due_at] {
+        if (held->popup_due_at == count)
+            held->open_due_popup();
     };
     px_set_timeout(trigger, *delay);
+}
+
+void zuradev_text_control::open_due_popup()
+{
+    if (const auto due_at = std::exchange(popup_due_at, std::nullopt))
+        trigger_auto_complete(*due_at);
 }

@@ -117,7 +117,7 @@ TEST_F(AutoComplete, ASecondTabKeepsAnExactCompletionAndIsTyped)
 
 TEST_F(AutoComplete, ListsItsSourcesInOrder)
 {
-    command_fixture f;
+    command_fixture f("", "{'auto_complete_commit_on_tab': false}");
     add_snippets();
     g_completion_loader->parse_completions({ parsed("{'completions': ['fob', {'trigger': 'fod', 'contents': 'D'}]}") });
     scripted_handler& plugin = scripted_handler::install(f.text.get());
@@ -149,7 +149,9 @@ TEST_F(AutoComplete, InsertsATriggerWithoutContentsAsItStands)
 
 TEST_F(AutoComplete, FollowsTypingAndRemembersTheChoice)
 {
-    command_fixture f("abcd1 abcd2 abxy\n|\nlast", "{'auto_complete': true, 'auto_complete_selector': 'text'}");
+    command_fixture f(
+        "abcd1 abcd2 abxy\n|\nlast",
+        "{'auto_complete': true, 'auto_complete_selector': 'text', 'auto_complete_commit_on_tab': false}");
     f.shown.type("ab");
     ASSERT_TRUE(run_until([&] { return bool(f.text->auto_complete); }));
     EXPECT_THAT(rows(), testing::UnorderedElementsAre("abcd1", "abcd2", "abxy"));
@@ -247,6 +249,28 @@ TEST_F(AutoComplete, StandsAtTheCaretAndCommitsAClickedRow)
     xdotool("mousemove " + std::to_string(int(target.x)) + " " + std::to_string(int(target.y)) + " click 1");
     EXPECT_TRUE(run_until([&] { return !f.text->auto_complete; }));
     EXPECT_EQ(f.marked(), "format forward formula\n" + second + "|");
+}
+
+TEST_F(AutoComplete, KeysForThePopupCountAlsoJustBeforeItOpens)
+{
+    const struct
+    {
+        const char *typed, *keys, *after;
+    } cases[] = {
+        { "ite", "tab", "item items items|" },
+        { "ite", "down tab", "item items item|" },
+        { "item", "enter", "item items item\n|" },
+    };
+    text_control_fixture f("", "{'auto_complete': true, 'auto_complete_selector': ''}");
+    for (const auto& c : cases)
+    {
+        f.reset("item items |");
+        f.shown.type(c.typed);
+        std::istringstream keys(c.keys);
+        for (std::string key; keys >> key;)
+            f.shown.key(key);
+        EXPECT_EQ(f.marked(), c.after) << c.typed << ' ' << c.keys;
+    }
 }
 
 TEST(PopupPlacement, KeepsToTheScreenAndDoesNotJump)
