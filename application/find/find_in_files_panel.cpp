@@ -9,6 +9,7 @@
 #include "application/window/tab_menus.h"
 #include "base/unicode.h"
 #include "px/dialogs.h"
+#include "ui/model/command.h"
 #include "ui/settings/setting_or.h"
 #include "ui/settings/virtual_directory.h"
 #include "ui/window/menu_file.h"
@@ -33,6 +34,20 @@ void apply_preferences(const settings& preferences, search_spec* spec)
     if (options.fallbackEncoding != FileEncoding::Undefined)
         spec->fallback_encoding = options.fallbackEncoding;
 }
+
+// Replacing asks first, so that a key may start it.
+class replace_in_files_command final : public command
+{
+public:
+    static constexpr char command_name[] = "replace_in_files";
+
+    explicit replace_in_files_command(find_in_files_panel* panel) : panel(panel) {}
+    const char* name() const override { return command_name; }
+    void run(const value&) override { panel->replace(); }
+
+private:
+    find_in_files_panel* const panel;
+};
 
 std::string to_utf8(const std::wstring& text)
 {
@@ -63,8 +78,16 @@ std::vector<search_panel::row> find_in_files_panel::create_rows()
           { { "Add Folder", nullptr, [this] { add_directory(); } },
             { "...", nullptr, [this] { show_places_menu(); } } },
           run_find },
-        { "Replace:", create_replace_field(), { { "Replace", nullptr, [this] { replace(); } } }, run_find },
+        { "Replace:",
+          create_replace_field(),
+          { { "Replace", replace_in_files_command::command_name, [this] { replace(); }, true } },
+          run_find },
     };
+}
+
+void find_in_files_panel::create_commands(command_list* commands)
+{
+    commands->push_back(std::make_unique<replace_in_files_command>(this));
 }
 
 // The places.

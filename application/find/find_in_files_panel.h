@@ -26,6 +26,7 @@ public:
     // Asks for folders, and adds them to the places.
     void add_directory();
 
+    void create_commands(command_list* commands) override;
     void sheet_changed(sheet*) override {}
     void hide() override {}
     bool write_session(value_map* session) override;

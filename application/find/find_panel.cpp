@@ -46,7 +46,7 @@ search_panel::row find_panel::create_find_row()
              find_text,
              { { "Find", "find_next", find_next },
                { "Find Prev", "find_prev", find_prev },
-               { "Find All", "find_all", find_all } },
+               { "Find All", R"(find_all {"close_panel": true})", find_all } },
              mode == find_panel_mode::incremental_find ? std::function<void()>(keep_match) : find_next };
 }
 
@@ -59,7 +59,8 @@ search_panel::row find_panel::create_replace_row()
     };
     return { "Replace With:",
              create_replace_field(),
-             { { "Replace", "replace_next", replace_next }, { "Replace All", "replace_all", replace_all } },
+             { { "Replace", "replace_next", replace_next },
+               { "Replace All", R"(replace_all {"close_panel": true})", replace_all } },
              replace_next };
 }
 

@@ -3,6 +3,7 @@
 #include "application/find/find_field.h"
 #include "application/find/find_state.h"
 #include "application/panel/panel_parts.h"
+#include "ui/theme/states.h"
 #include "ui/widgets/grid_container.h"
 #include "ui/widgets/icon_buttons.h"
 #include "ui/widgets/label_control.h"
@@ -19,11 +20,31 @@ enum column
     first_button_column,
 };
 
+// With the focus it looks as it does under the pointer.
+class key_button final : public button_control
+{
+public:
+    bool want_input_focus() override { return true; }
+    void input_focus_gained() override { add_state(state_hover, true); }
+    void input_focus_lost() override { remove_state(state_hover, true); }
+
+    bool pre_handle_event(const px_event_t* event) override
+    {
+        const bool is_press = is_plain_enter(event) || (event->type == px_event_type::key && event->key.pressed &&
+                                                        event->key.key == px_key_space);
+        if (is_press)
+            click(0);
+        return is_press;
+    }
+};
+
 } // namespace
 
 search_panel::search_panel(find_state* state, settings_loader* loader, unsigned options)
     : state(state), loader(loader), options(options)
-{}
+{
+    set_theme_class_name("search_panel");
+}
 
 search_panel::~search_panel() = default;
 
@@ -72,7 +93,7 @@ void search_panel::add_row(grid_container& grid, int index) const
     int next_column = first_button_column;
     for (const button& wanted : added.buttons)
     {
-        const auto made = make_sp<button_control>();
+        const SP<button_control> made = wanted.takes_keys ? new key_button : new button_control;
         made->set_text(wanted.caption);
         made->command_name = wanted.command;
         made->set_on_click(wanted.run);
@@ -118,12 +139,15 @@ bool search_panel::show_again(const value&)
 
 bool search_panel::pre_handle_event(const px_event_t* event)
 {
-    if (!is_plain_enter(event))
-        return dialog_panel_control::pre_handle_event(event);
     const auto focused = std::ranges::find_if(rows, [](const row& each) { return each.field->has_input_focus(); });
-    if (focused != rows.end())
+    if (is_plain_enter(event) && focused != rows.end())
+    {
         focused->on_enter();
-    return true;
+        return true;
+    }
+    // A field never takes a tab, also where it is the only one.
+    return dialog_panel_control::pre_handle_event(event) ||
+           (event->type == px_event_type::key && event->key.key == px_key_tab);
 }
 
 void search_panel::close()

@@ -11,6 +11,8 @@ class settings_loader;
 
 // What the find panels have in common: the buttons of their options, and beside them rows of a caption, a field and
 // buttons. All of that is made when the panel is first needed, so that a window opens sooner.
+//
+// Key bindings ask for any of them by the condition "control" with the operand "search_panel".
 class search_panel : public dialog_panel_control
 {
 public:
@@ -37,6 +39,7 @@ protected:
         const char* caption;
         const char* command; // whose key the tool tip names; may be null
         std::function<void()> run;
+        bool takes_keys = false; // Tab reaches it, and Enter presses it
     };
 
     struct row

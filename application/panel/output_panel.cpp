@@ -3,6 +3,7 @@
 #include "application/panel/console_scroll_area_control.h"
 #include "application/panel/panel_parts.h"
 #include "ui/control/size_change.h"
+#include "ui/settings/value_conversion.h"
 #include "ui/widgets/grid_container.h"
 #include "zuradev/ui/control/widget_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -35,6 +36,13 @@ output_panel::~output_panel()
 const SP<TextBufferView>& output_panel::get_view() const
 {
     return text->view;
+}
+
+void output_panel::show(sheet*, const value& args)
+{
+    bool focus = false;
+    if (get_child(args, "focus", &focus) && focus)
+        text->acquire_input_focus();
 }
 
 void output_panel::reset()

@@ -18,7 +18,8 @@ public:
     // Empties it, without telling the text's listeners.
     void reset();
 
-    void show(sheet*, const value&) override {}
+    // It takes the keys only when the argument "focus" says so, since a build shows it while the user types.
+    void show(sheet* shown, const value& args) override;
     void hide() override {}
     void sheet_changed(sheet*) override {}
 

@@ -17,9 +17,6 @@ bool is_typing(const px_key_event_t& press)
 {
     if (press.key == 0 || (press.key == px_key_space && press.modifiers == 0))
         return true;
-    // On some layouts this is the dead key for an accent.
-    if (press.key == 'e' && (press.modifiers & px_modifier_alt))
-        return true;
     return !(press.key & px_key_special) &&
            !(press.modifiers & (px_modifier_control | px_modifier_alt | px_modifier_super));
 }

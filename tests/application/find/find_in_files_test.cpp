@@ -14,14 +14,14 @@ using testing::HasSubstr;
 class FindInFiles : public desktop_test
 {};
 
+// The last field keeps the focus.
 void fill_in(find_fixture& f, const std::string& text, const std::string& where, const std::string& replacement = "")
 {
-    f.keys("ctrl+shift+f");
+    f.keys("ctrl+shift+f shift+tab");
     for (const std::string& typed : { text, where, replacement })
     {
-        f.keys("ctrl+a backspace");
+        f.keys("tab ctrl+a backspace");
         f.shown.type(typed);
-        f.keys("tab");
     }
 }
 
@@ -110,15 +110,14 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     const SP<text_sheet> changed = f.open("c.txt", "dog");
     f.shown.type("cat ");
     fill_in(f, "c(at)", ".", "r$1");
-    f.keys("alt+r");
-    f.click_button("Replace");
+    f.keys("alt+r tab enter");
     ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
     drain_main_queue();
     EXPECT_EQ(f.dialogs.shown.back(), "question: Replace 4 matches in 3 files?");
     EXPECT_EQ(f.tabs(), "changed since.txt c.txt* [Find Results]");
 
     f.dialogs.answers = { "ok" };
-    f.click_button("Replace");
+    f.keys("ctrl+shift+f ctrl+alt+enter");
     const auto holds = [&](const char* name, const wchar_t* text) {
         const text_sheet* tab = f.editor->find_open_file(f.files / name);
         return tab && tab->get_buffer().str() == text && tab->is_dirty();

@@ -98,6 +98,20 @@ TEST_F(FindPanel, FindsHighlightsAndCounts)
     EXPECT_TRUE(f.has_panel());
 }
 
+TEST_F(FindPanel, HasItsKeysToItself)
+{
+    find_fixture f;
+    const SP<text_sheet> tab = f.open("a", "one");
+    f.keys("ctrl+f ctrl+a backspace tab alt+w");
+    EXPECT_EQ(f.state().find_string.get(), L"");
+    EXPECT_TRUE(f.state().whole_word.get());
+    tab->focus();
+    f.keys("alt+w");
+    f.shown.run("show_panel {'panel': 'console'}");
+    f.keys("alt+w");
+    EXPECT_TRUE(f.state().whole_word.get());
+}
+
 TEST_F(FindPanel, OutlinesTheMatchesOnTheScreen)
 {
     find_fixture f;

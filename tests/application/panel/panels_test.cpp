@@ -104,6 +104,8 @@ TEST_F(Panels, OutputPanelTakesNoTypingAndStartsAfresh)
         const ScopedAction printing("", view->buffer());
         view->buffer()->insertCharacters(0, std::wstring(100, L'\n'));
     }
+    f.shown.run("show_panel {'panel': 'output.build', 'focus': true}");
+    EXPECT_TRUE(view->control->has_input_focus());
     view->selection()->auxSelection("match").regions.add({ 1, 2 });
     view->setTranslationY(200, false);
     panel.reset();

@@ -57,7 +57,7 @@ TEST_F(WindowKeys, RealKeysFindTheirCommands)
 TEST_F(WindowKeys, PressesThatTypeAreLeftToTheInputMethod)
 {
     const std::pair<std::string, bool> cases[] = {
-        { "shift+a", false },    { "space", false }, { "alt+e", false },
+        { "shift+a", false },    { "space", false }, { "alt+e", true },
         { "shift+space", true }, { "alt+a", true },  { "f5", true },
     };
     for (const auto& [key, bound] : cases)
