@@ -22,6 +22,9 @@ class px_input_client
 public:
     virtual ~px_input_client() = default;
 
+    // False while the text is still being read. Keys then wait for it.
+    virtual bool takes_keys() { return true; }
+
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;
     // Takes the place of the marked text, or of the selection when there is none; `selected` counts from the start of

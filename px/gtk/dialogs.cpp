@@ -4,8 +4,9 @@
 #include "base/log.h"
 #include "base/path.h"
 #include "px/detail/c_ptr.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/modal_dialog.h"
-#include "px/gtk/native_window.h"
+#include "px/gtk/window_signals.h"
 
 namespace
 {
@@ -56,6 +57,13 @@ public:
         const std::string start = folder.empty() ? get_current_directory() : folder.str();
         if (!start.empty())
             gtk_file_chooser_set_current_folder(chooser(), start.c_str());
+        if (px_window_t* parent = window ? window : get_current_window())
+            connect_signal(parent, get(), "key-press-event", [parent](GdkEventKey* key) {
+                // GTK looks at the disk before it answers, and what is typed meanwhile would end up in the name.
+                if (key->keyval == GDK_KEY_Return || key->keyval == GDK_KEY_KP_Enter)
+                    await_focus(parent->toplevel);
+                return false;
+            });
     }
 
     GtkFileChooser* chooser() const { return GTK_FILE_CHOOSER(get()); }

@@ -1,6 +1,6 @@
 #include "px/gtk/event_gate.h"
 
-#include "px/detail/c_ptr.h"
+#include "px/gtk/early_keys.h"
 #include "px/main_queue.h"
 
 #include <gtk/gtk.h>
@@ -12,8 +12,6 @@ const GdkEvent* g_current_event = nullptr;
 
 namespace
 {
-
-using event_ptr = c_ptr<GdkEvent, gdk_event_free>;
 
 int g_event_holds = 0;
 auto& g_held_events = *new std::deque<event_ptr>;
@@ -41,17 +39,10 @@ void paint_overdue_frame()
 
 void dispatch(GdkEvent* event)
 {
-    if (is_input(event->type))
-    {
-        paint_overdue_frame();
-        request_pre_sleep(); // the wait for the next frame counts from here
-    }
-    const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
-    gtk_main_do_event(event);
-    g_current_event = outer;
-    if (event->type == GDK_KEY_PRESS && !work_hold::active())
-        guarded(g_window_hooks.show_typing);
-    request_pre_sleep();
+    if (is_key(*event))
+        take_key(event);
+    else
+        deliver_to_gtk(event);
 }
 
 // One work item for each event: those do not run during a hold, but do run when an event opens a dialog.
@@ -79,6 +70,21 @@ void on_event(GdkEvent* event, gpointer)
 void install_event_gate()
 {
     gdk_event_handler_set(on_event, nullptr, nullptr);
+}
+
+void deliver_to_gtk(GdkEvent* event)
+{
+    if (is_input(event->type))
+    {
+        paint_overdue_frame();
+        request_pre_sleep(); // the wait for the next frame counts from here
+    }
+    const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
+    gtk_main_do_event(event);
+    g_current_event = outer;
+    if (event->type == GDK_KEY_PRESS && !work_hold::active())
+        guarded(g_window_hooks.show_typing);
+    request_pre_sleep();
 }
 
 event_hold::event_hold()

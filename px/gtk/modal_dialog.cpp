@@ -2,6 +2,7 @@
 
 #include "base/unicode.h"
 #include "px/gtk/application_state.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/run_loop.h"
 
 namespace
@@ -12,8 +13,11 @@ struct awaited_answer
     int response = GTK_RESPONSE_CANCEL;
 };
 
-void on_response(GtkDialog*, int response, awaited_answer* answer)
+void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
 {
+    // What is typed after the answer is not for the dialog, which lasts a little longer.
+    if (GtkWindow* parent = gtk_window_get_transient_for(GTK_WINDOW(dialog)))
+        await_focus(parent);
     answer->response = response == GTK_RESPONSE_DELETE_EVENT ? GTK_RESPONSE_CANCEL : response;
     answer->loop.stop();
 }
@@ -33,6 +37,7 @@ modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DI
 
 modal_dialog::~modal_dialog()
 {
+    pass_focus_on(GTK_WINDOW(dialog), gtk_window_get_transient_for(GTK_WINDOW(dialog)));
     gtk_widget_destroy(GTK_WIDGET(dialog));
     // Off the screen now, since the caller may be busy for a while.
     gdk_display_flush(gdk_display_get_default());
@@ -53,6 +58,7 @@ int modal_dialog::run()
 {
     awaited_answer answer;
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
+    await_focus(GTK_WINDOW(dialog));
     gtk_widget_show(GTK_WIDGET(dialog));
     const bool answered = answer.loop.run();
     g_signal_handler_disconnect(dialog, handler);

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "px/gtk/application_state.h"
 #include "px/gtk/drop_target.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/input_method.h"
 #include "px/gtk/keyboard.h"
@@ -31,6 +32,7 @@ namespace
 // Never destroyed: the handlers of windows that are still open at the end have nothing left to talk to.
 auto& g_open_windows = *new std::vector<window_share>;
 uint64_t g_focus_serial = 0;
+auto& g_last_focus_lost = *new std::pair<std::weak_ptr<px_window_t>, int64_t>;
 
 template <class Visitor>
 void for_each_open_window(Visitor visit)
@@ -46,6 +48,7 @@ void pre_paint_all()
         window->handler->pre_paint();
         window->input->follow_client();
     });
+    deliver_early_keys();
 }
 
 void pre_sleep_all()
@@ -100,12 +103,23 @@ std::unique_ptr<window_canvas> make_canvas(px_window_t* window)
     return make_cairo_canvas(window);
 }
 
+// The focus leaves one window and enters the next in the same moment.
+void take_focus(px_window_t* window)
+{
+    constexpr int64_t moment_ms = 100;
+    window->focus_serial = ++g_focus_serial;
+    const auto& [loser, time] = g_last_focus_lost;
+    window->focus_came_from = time_now_milliseconds() - time < moment_ms ? loser : std::weak_ptr<px_window_t>();
+}
+
 void on_focus_change(px_window_t* window, bool gained)
 {
     if (std::exchange(window->focused, gained) == gained)
         return;
     if (gained)
-        window->focus_serial = ++g_focus_serial;
+        take_focus(window);
+    else
+        g_last_focus_lost = { window->weak_from_this(), time_now_milliseconds() };
     window->pointer->focus_changed();
     window->input->focus_changed();
     deliver_event(window, { gained ? px_event_type::focus_gained : px_event_type::focus_lost });
@@ -153,6 +167,21 @@ void connect_toplevel(px_window_t* window)
                        [window](GdkEventKey* event) { return handle_key_event(window, event); });
 }
 
+void take_focus_from_others(px_window_t* window)
+{
+    const px_window_t* before = get_current_window();
+    if (before && before != window && before->focused)
+        await_focus(window->toplevel);
+
+    GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
+    // With any older time the window manager takes the request for an attempt to steal the focus.
+    const uint32_t time = gdk_x11_get_server_time(native);
+    gtk_window_present_with_time(window->toplevel, time);
+    // Without a window manager nobody gives it to a new window.
+    if (!gdk_x11_screen_supports_net_wm_hint(gdk_screen_get_default(), gdk_atom_intern("_NET_ACTIVE_WINDOW", false)))
+        gdk_window_focus(native, time);
+}
+
 void show(px_window_t* window, bool with_focus)
 {
     const window_share keep = window->shared_from_this();
@@ -163,9 +192,8 @@ void show(px_window_t* window, bool with_focus)
     gtk_window_set_focus_on_map(window->toplevel, with_focus);
 
     GdkWindow* native = gtk_widget_get_window(widget);
-    // With any older time the window manager takes the request for an attempt to steal the focus.
     if (with_focus && !window->has(px_window_popup))
-        return gtk_window_present_with_time(window->toplevel, gdk_x11_get_server_time(native));
+        return take_focus_from_others(window);
     if (gtk_widget_get_visible(widget))
         gdk_window_raise(native);
     else
@@ -183,6 +211,13 @@ std::optional<unsigned long> cardinal_property(GdkWindow* owner, const char* nam
     if (size_t(length) < sizeof(long))
         return std::nullopt;
     return *reinterpret_cast<unsigned long*>(data);
+}
+
+bool is_in_sight(px_window_t* window)
+{
+    GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
+    return native && gdk_window_is_visible(native) && !(gdk_window_get_state(native) & GDK_WINDOW_STATE_ICONIFIED) &&
+           px_is_window_on_current_desktop_space(window);
 }
 
 } // namespace
@@ -285,6 +320,8 @@ void px_destroy_window(px_window_t* window)
     if (window->modal)
         window->modal->loop.stop();
     window->input->disconnect();
+    if (const window_share next = if_open(window->focus_came_from); next && is_in_sight(next.get()))
+        pass_focus_on(window->toplevel, next->toplevel);
     gtk_widget_destroy(GTK_WIDGET(window->toplevel));
 }
 

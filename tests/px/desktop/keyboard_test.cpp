@@ -29,6 +29,8 @@ public:
     std::string str() const { return convert_wstring_to_utf8(text.data(), text.size()); }
     void type(wchar_t c) { replace(selection, { c }); }
 
+    bool takes_keys() override { return is_read; }
+
     bool has_marked_range() override { return marked.begin >= 0; }
     px_range_t marked_range() override { return marked; }
     void insert_marked_text(const char* utf8, px_range_t selected, px_range_t) override
@@ -59,6 +61,7 @@ public:
     std::wstring text;
     px_range_t selection{ 0, 0 }, marked;
     int markings = 0;
+    bool is_read = true;
 
 private:
     static std::wstring wide(std::string_view utf8) { return convert_utf8_to_wstring(utf8.data(), utf8.size()); }
@@ -298,4 +301,60 @@ TEST_F(Keyboard, KeysWaitOutAHoldAndKeepTheirOrder)
     }
     xdotool("type def");
     EXPECT_EQ(text.str(), "abcdef");
+}
+
+TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
+{
+    text.is_read = false;
+    xdotool("type ab");
+    EXPECT_THAT(window->log, IsEmpty());
+    px_set_timeout([&] { text.is_read = true; }, 0);
+    xdotool("type c");
+    EXPECT_EQ(text.str(), "abc");
+
+    plain_text other;
+    text.is_read = false;
+    xdotool("type d");
+    window->input_client = &other;
+    window->forget();
+    xdotool("type e");
+    text.is_read = true;
+    EXPECT_THAT(presses(), ElementsAre("down e", "character e"));
+    window->input_client = &text;
+}
+
+TEST_F(Keyboard, AShortcutAfterAPauseDoesNotWaitForATextThatTakesLong)
+{
+    text.is_read = false;
+    xdotool("key a ctrl+s sleep 1.2 key b ctrl+w sleep 1.2 key ctrl+w");
+    EXPECT_THAT(presses(), ElementsAre("down ctrl+w"));
+    text.is_read = true;
+    drain_main_queue();
+}
+
+TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
+{
+    std::optional<recording_window> second;
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'n')
+        {
+            second.emplace();
+            second->on_event = [&](const px_event_t& e) {
+                if (e.type == px_event_type::key && e.key.pressed && e.key.key == 'w')
+                    px_destroy_window(*second);
+                return true;
+            };
+            px_show_window(*second);
+        }
+        return true;
+    };
+
+    for (int round = 0; round < 5; ++round)
+    {
+        window->forget();
+        run_command("xdotool key --delay 0 n a b w c d");
+        ASSERT_TRUE(run_until([&] { return presses().size() == 3; }));
+        EXPECT_THAT(presses(), ElementsAre("down n", "down c", "down d"));
+        EXPECT_THAT(second->log, testing::IsSupersetOf({ "down a", "down b", "down w" }));
+    }
 }

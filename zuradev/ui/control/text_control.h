@@ -63,6 +63,7 @@ public:
     bool rollback_prediction() override;
 
     px_input_client* get_input_client() override { return this; }
+    bool takes_keys() override;
     bool has_marked_range() override;
     px_range_t marked_range() override;
     void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) override;
@@ -123,6 +124,9 @@ public:
     // Inserts a clear winner at once, and otherwise opens the popup. The second does nothing after a further edit.
     void show_auto_complete_window(unsigned flags);
     void trigger_auto_complete(uint32_t change_count);
+    // Opens a popup that typing has called for, and that only waits for a pause. Whoever presses a key for the popup
+    // counts on it, also before it shows.
+    void open_due_popup();
     void hide_auto_complete_window();
 
     void prev_completion();
@@ -177,5 +181,6 @@ private:
     const SP<primary_selection> primary;
     text_painter painter{ *this };
     caret_list carets{ *this };
+    std::optional<uint32_t> popup_due_at; // the change count of the text for which it is to open
     fold_button_list fold_buttons{ *this };
 };

@@ -2,6 +2,7 @@
 
 #include "base/unicode.h"
 #include "px/event.h"
+#include "ui/control/context_match.h"
 #include "ui/model/command.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
@@ -57,6 +58,8 @@ void zuradev_text_control::input_focus_lost()
 
 bool zuradev_text_control::query_context(const context_match* condition)
 {
+    if (condition->key.starts_with("auto_complete_"))
+        open_due_popup();
     if (const std::optional<bool> answer = query_text_context(*this, *condition))
         return *answer;
     return handler_ ? handler_->on_query_context(condition) : control::query_context(condition);
@@ -124,6 +127,11 @@ bool zuradev_text_control::rollback_prediction()
 {
     buffer()->rollbackPrediction();
     return true;
+}
+
+bool zuradev_text_control::takes_keys()
+{
+    return !buffer()->isReading();
 }
 
 bool zuradev_text_control::has_marked_range()
