@@ -5,6 +5,8 @@
 #include "application/sheet/excursion.h"
 #include "application/sheet/sheet.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 find_panel::find_panel(find_panel_mode mode, find_state* state, settings_loader* loader)
@@ -69,6 +71,7 @@ void find_panel::show(sheet* shown, const value& args)
     origin.reset();
     search_panel::show(shown, args);
     sheet_changed(shown);
+    state->renew_area();
 }
 
 void find_panel::sheet_changed(sheet* shown)
@@ -98,6 +101,13 @@ void find_panel::cancel()
 
 void find_panel::hide()
 {
-    origin.reset();
+    if (const std::unique_ptr<excursion> ended = std::move(origin))
+    {
+        const ScopedAction action("", ended->view()->buffer());
+        trimAfterMotion(ended->view());
+    }
+    // A panel that makes room for another, such as that for replacing, has left the window by now.
+    if (parent())
+        state->in_selection.set(false);
     state->set_current_view(state->current_view(), false);
 }

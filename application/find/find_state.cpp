@@ -9,6 +9,8 @@
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/util/regex_util.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -75,6 +77,7 @@ void find_state::set_current_view(SP<TextBufferView> next, bool panel_open)
             view->buffer()->clearCallbacksByTag(this);
         view = std::move(next);
         added_last = {};
+        selected_match.clear();
         if (view)
         {
             view->buffer()->addModifiedCallback(this, [this] { document_changed(); });
@@ -111,6 +114,12 @@ void find_state::in_selection_changed()
     in_selection.set(false);
 }
 
+void find_state::renew_area()
+{
+    if (in_selection.get() && view->selectionSet() != selected_match)
+        in_selection_changed();
+}
+
 void find_state::document_changed()
 {
     // An undo can take the area away. The option must not promise what no longer holds.
@@ -134,6 +143,8 @@ void find_state::report(bool found)
     if (!view || !find_panel_open)
         return;
     view->findResult = found;
+    if (found)
+        selected_match = view->selectionSet();
     if (view->control)
         view->control->mark_changes_dirty();
 }
@@ -219,12 +230,21 @@ void find_state::step(bool previous)
         report(::find(SP(view), within(), std::wstring(find_string.get()), step_flags(previous)));
 }
 
+// It only looks: until the user stays there, nothing is trimmed where the caret was.
 bool find_state::find_from(int64_t position)
 {
-    const bool found = view && !find_string.get().empty() &&
-                       findFrom(SP(view), within(), std::wstring(find_string.get()), position, true, flags());
-    report(found);
-    return found;
+    const SP<TextBufferView> searched = view;
+    SelectionRegion match(-1, -1);
+    if (searched && !find_string.get().empty())
+        match = findSelectionRegionFrom(searched, within(), find_string.get(), position, true, flags());
+    if (match.a >= 0)
+    {
+        const ScopedAction action("", searched->buffer());
+        searched->mutableSelectionSet() = SelectionSet(match);
+        translateViewToShowRegion(searched, match, true);
+    }
+    report(match.a >= 0);
+    return match.a >= 0;
 }
 
 void find_state::step_from_word(bool previous)
@@ -263,14 +283,23 @@ void find_state::find_under_expand(bool skip)
     report(added.has_value());
 }
 
+template <class Replace>
+void find_state::replace(Replace how)
+{
+    commit_replace_string();
+    const SP<TextBufferView> searched = view;
+    SelectionSet everywhere;
+    SelectionSet& area = in_selection.get() ? searched->selection()->auxSelection(area_name).regions : everywhere;
+    how(searched, area, std::wstring(find_string.get()), std::wstring(replace_string.get()), flags());
+}
+
 void find_state::replace_next()
 {
     if (!begin_search())
         return;
-    commit_replace_string();
     const SP<TextBufferView> searched = view;
     const SelectionSet before = searched->selectionSet();
-    ::replace(searched, within(), std::wstring(find_string.get()), std::wstring(replace_string.get()), flags());
+    replace(replaceInArea);
     const SelectionSet& after = searched->selectionSet();
     report(after != before && after.size() == 1 && !after.front().empty());
 }
@@ -279,8 +308,7 @@ void find_state::replace_all()
 {
     if (!begin_search())
         return;
-    commit_replace_string();
-    replaceAll(SP(view), within(), std::wstring(find_string.get()), std::wstring(replace_string.get()), flags());
+    replace(replaceAllInArea);
     report(false);
 }
 

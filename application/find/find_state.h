@@ -26,6 +26,9 @@ public:
     void replace_next();
     void replace_all();
 
+    // For a find panel that is shown: with "in selection" on, what the user has selected becomes the area to search.
+    void renew_area();
+
     // For a search as the user types: it starts at the position, and leaves the history alone.
     bool find_from(int64_t position);
 
@@ -67,6 +70,8 @@ private:
     std::optional<SelectionRegion> slurp();
     void search_for_text(const std::wstring& text);
 
+    template <class Replace>
+    void replace(Replace how);
     SelectionSet within() const;
     void in_selection_changed();
     void document_changed();
@@ -76,7 +81,8 @@ private:
     SP<TextBufferView> view;
     bool find_panel_open = false;
     bool restoring = false;
-    SelectionRegion added_last; // by find_under_expand
+    SelectionRegion added_last;  // by find_under_expand
+    SelectionSet selected_match; // by the last search from a panel
     find_highlights highlights;
     observer sharer, area_keeper, highlighter;
 };

@@ -155,6 +155,38 @@ TEST_F(FindPanel, Replaces)
     EXPECT_FALSE(f.state().in_selection.get());
 }
 
+TEST_F(FindPanel, ReplacesOnlyWhatIsSelected)
+{
+    find_fixture f;
+    const SP<text_sheet> tab = f.open_marked("a", "«a a» a «a» a");
+    const auto text = [&] { return toUtf8(tab->get_buffer().str()); };
+    f.keys("ctrl+h");
+    f.shown.type("a");
+    f.keys("tab alt+l");
+    f.shown.type("aa");
+
+    // The area keeps what was replaced at its edges.
+    f.keys("enter enter");
+    EXPECT_EQ(text(), "aa a a aa a");
+    f.click_button("Replace All");
+    EXPECT_EQ(text(), "aaaa aa a aaaa a");
+    EXPECT_FALSE(f.state().in_selection.get());
+
+    // Showing a panel takes the area anew, but not from a match.
+    tab->get_view()->mutableSelectionSet() = SelectionSet({ 5, 9 });
+    f.keys("ctrl+f alt+l enter");
+    EXPECT_EQ(f.marked(), "aaaa «a»a a aaaa a");
+    f.keys("ctrl+h");
+    f.click_button("Replace All");
+    EXPECT_EQ(text(), "aaaa aaaa aa aaaa a");
+
+    f.keys("ctrl+f alt+l");
+    tab->focus();
+    tab->get_view()->mutableSelectionSet() = SelectionSet({ 0, 0 });
+    f.keys("ctrl+f");
+    EXPECT_FALSE(f.state().in_selection.get());
+}
+
 TEST_F(FindPanel, SearchesAsTheUserTypes)
 {
     find_fixture f;

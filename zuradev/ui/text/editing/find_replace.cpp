@@ -4,6 +4,7 @@
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/region_navigation.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
@@ -170,17 +171,21 @@ std::wstring withCaseOf(const std::wstring& model, std::wstring text)
     return text;
 }
 
-// The regions after a match in one of them has changed its length.
-SelectionSet afterReplacement(SelectionSet regions, SelectionRegion match, int64_t growth)
+// The regions after matches inside them have given way to texts of other lengths.
+SelectionSet afterReplacement(const SelectionSet& regions, const SelectionSet& matches,
+                              const std::function<int64_t(size_t)>& growthOf)
 {
-    for (size_t i = 0; i < regions.size(); ++i)
+    SelectionSet moved;
+    int64_t shift = 0;
+    size_t next = 0;
+    for (const SelectionRegion region : regions)
     {
-        const SelectionRegion region = regions[i];
-        if (region.end() >= match.b)
-            regions.unsafeAssign(i,
-                                 { region.begin() + (region.begin() > match.a ? growth : 0), region.end() + growth });
+        const int64_t begin = region.begin() + shift;
+        for (; next < matches.size() && matches[next].end() <= region.end(); ++next)
+            shift += growthOf(next);
+        moved.unsafeAdd({ begin, region.end() + shift });
     }
-    return regions;
+    return moved;
 }
 
 } // namespace
@@ -230,6 +235,7 @@ bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
     const ScopedAction action("", view->buffer());
     showStatus(L"Found " + counted(search.matches.size(), L"match", L"matches"));
     view->mutableSelectionSet() = std::move(search.matches);
+    trimAfterMotion(view);
     translateViewToShowSelection(view, true);
     return true;
 }
@@ -237,11 +243,25 @@ bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
 void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
              const std::wstring& format, unsigned flags)
 {
+    SelectionSet area = within;
+    replaceInArea(view, area, text, format, flags);
+}
+
+void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                const std::wstring& format, unsigned flags)
+{
+    SelectionSet area = within;
+    replaceAllInArea(view, area, text, format, flags);
+}
+
+void replaceInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
+                   const std::wstring& format, unsigned flags)
+{
     const bool reverse = flags & FIND_REVERSE;
     const SelectionRegion current = startingRegion(view, flags);
     std::vector<std::wstring> replacement;
-    const SelectionRegion match = findSelectionRegionFrom(view, within, text, current.begin() + (reverse ? 1 : -1),
-                                                          false, flags, &format, &replacement);
+    const SelectionRegion match = findSelectionRegionFrom(view, area, text, current.begin() + (reverse ? 1 : -1), false,
+                                                          flags, &format, &replacement);
     if (match != current)
     {
         selectMatch(view, match, 0);
@@ -250,26 +270,30 @@ void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
 
     const ScopedAction action("", view->buffer());
     const int64_t growth = view->buffer()->isReadOnly() ? 0 : std::ssize(replacement[0]) - match.size();
-    const SelectionSet remaining = afterReplacement(within, match, growth);
+    SelectionSet remaining = afterReplacement(area, SelectionSet(match), [=](size_t) { return growth; });
     replaceRegionPreservingCase(view->buffer(), replacement[0], flags & FIND_PRESERVE_CASE, match);
+    area = std::move(remaining);
     translateViewToShowPoint(view, match.a, true);
     // The caret now stands behind the new text, which a search backwards must not look at.
     if (reverse)
-        findFrom(view, remaining, text, match.a, false, flags);
+        findFrom(view, area, text, match.a, false, flags);
     else
-        find(view, remaining, text, flags);
+        find(view, area, text, flags);
 }
 
-void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
-                const std::wstring& format, unsigned flags)
+void replaceAllInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
+                      const std::wstring& format, unsigned flags)
 {
-    Search search(view, within, text, flags, &format);
+    Search search(view, area, text, flags, &format);
     if (view->buffer()->isReadOnly() || !search.findAll())
         return;
     const ScopedAction action("", view->buffer());
+    SelectionSet remaining = afterReplacement(
+        area, search.matches, [&](size_t i) { return std::ssize(search.replacement(i)) - search.matches[i].size(); });
     for (size_t i = search.matches.size(); i-- > 0;)
         replaceRegionPreservingCase(view->buffer(), search.replacement(i), flags & FIND_PRESERVE_CASE,
                                     search.matches[i]);
+    area = std::move(remaining);
     showStatus(L"Made " + counted(search.matches.size(), L"replacement", L"replacements"));
 }
 

@@ -33,6 +33,11 @@ void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
              const std::wstring& format, unsigned flags);
 void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                 const std::wstring& format, unsigned flags);
+// The same within regions of the view that live on, and that keep what is replaced at their edges.
+void replaceInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
+                   const std::wstring& format, unsigned flags);
+void replaceAllInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
+                      const std::wstring& format, unsigned flags);
 // With preserveCase each letter takes the case of the one that it replaces, and the rest that of a match of one case.
 void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
                                  SelectionRegion match);
