@@ -1,6 +1,7 @@
 #include "application/sheet/excursion.h"
 
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -36,8 +37,9 @@ void excursion::stay_at(SelectionRegion place)
     {
         const ScopedAction action("", view_->buffer());
         view_->mutableSelectionSet() = within_text(SelectionSet(place));
+        trimAfterMotion(view_);
     }
-    visit(place);
+    visit(view_->selectionSet().front());
 }
 
 void excursion::go_back()

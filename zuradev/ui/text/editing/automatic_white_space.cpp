@@ -5,16 +5,37 @@
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/indentation.h"
 #include "zuradev/ui/text/editing/region_edits.h"
+#include "zuradev/ui/text/lexer/lex.h"
 #include "zuradev/ui/text/scope/auto_indent.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
-
-// A record covers the indentation of a line, and has its length as xpos. That is negative when the line is no longer to
-// be indented anew, but only to be trimmed.
 
 namespace
 {
 
 constexpr char recordsName[] = "autows";
+
+// The indentation of a line, as the editor has left it. The set of records keeps the rest in the xpos of its regions.
+struct Record
+{
+    explicit Record(SelectionRegion place, bool followsTyping = true)
+        : place(place), length(place.size()), followsTyping(followsTyping)
+    {}
+
+    static Record from(SelectionRegion kept)
+    {
+        Record record(kept, !std::signbit(kept.xpos));
+        record.length = int64_t(std::abs(kept.xpos));
+        return record;
+    }
+    SelectionRegion toKeep() const
+    {
+        return { place.a, place.b, std::copysign(double(length), followsTyping ? 1 : -1) };
+    }
+
+    SelectionRegion place; // follows the edits, and so tells what the user has changed
+    int64_t length;
+    bool followsTyping; // is to be indented anew, and not only to be trimmed
+};
 
 SelectionSet& records(const SP<TextBufferView>& view)
 {
@@ -41,15 +62,25 @@ void forget(const SP<TextBufferView>& view, SelectionRegion range)
         record = all.erase(record);
 }
 
-void remember(const SP<TextBufferView>& view, SelectionRegion record)
+void remember(const SP<TextBufferView>& view, const Record& record)
 {
-    forget(view, record);
-    records(view).add(record);
+    forget(view, record.place);
+    records(view).add(record.toKeep());
 }
 
-bool followsTyping(SelectionRegion record, int64_t lineStart, size_t indentation)
+// In its place, since a record of the same line that touches it must stay.
+void stopFollowing(const SP<TextBufferView>& view, Record record)
 {
-    return record.a == lineStart && record.xpos == double(indentation);
+    SelectionSet& all = records(view);
+    const auto kept = std::find(firstReaching(all, record.place.a), all.end(), record.place);
+    record.followsTyping = false;
+    if (kept != all.end())
+        all.unsafeAssign(size_t(kept - all.begin()), record.toKeep());
+}
+
+bool isToBeIndentedAnew(const Record& record, int64_t lineStart, size_t indentation)
+{
+    return record.followsTyping && record.place.a == lineStart && record.length == int64_t(indentation);
 }
 
 bool selectionEndsIn(const SelectionSet& selection, SelectionRegion line)
@@ -65,21 +96,25 @@ int64_t breakLine(const SP<TextBufferView>& view, int64_t pos)
     const std::wstring indentation = whiteSpaceAt(view, line.a);
     const size_t column = size_t(pos - line.a);
 
+    // The rules read the whole line, which may be megabytes long. Then it is no code that they could judge.
+    const bool hasRules = line.size() < int64_t(maxLexedLineLength);
     std::wstring text = L"\n" + indentation.substr(0, column);
-    if (pos == line.b && buffer.indentRules().increaseIndent(buffer.substr(line), buffer.syntaxNameStack(pos)))
+    if (hasRules && pos == line.b &&
+        buffer.indentRules().increaseIndent(buffer.substr(line), buffer.syntaxNameStack(pos)))
         text += '\t';
 
     // After an indentation that the user has chosen, and no text, the rules keep out of it.
     const auto record = firstReaching(records(view), line.a);
-    const bool wasAutomatic = record != records(view).end() && followsTyping(*record, line.a, indentation.size());
-    const bool followsRules = column > indentation.size() || wasAutomatic;
+    const bool wasAutomatic =
+        record != records(view).end() && isToBeIndentedAnew(Record::from(*record), line.a, indentation.size());
+    const bool followsRules = hasRules && (column > indentation.size() || wasAutomatic);
 
     const int64_t count = buffer.insertCharacters(pos, text);
     const SelectionRegion inserted(pos + 1, pos + count);
     if (followsRules)
         markAutomaticWhiteSpace(view, inserted);
     else if (!inserted.empty())
-        remember(view, { inserted.a, inserted.b, -double(inserted.size()) });
+        remember(view, Record(inserted, false));
     return count;
 }
 
@@ -96,21 +131,21 @@ int64_t insertCharacterWithAutoIndent(const SP<TextBufferView>& view, int64_t po
 
 void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion indentation)
 {
-    remember(view, { indentation.a, indentation.b, double(indentation.size()) });
+    remember(view, Record(indentation));
 }
 
 void trimAutomaticWhiteSpace(const SP<TextBufferView>& view)
 {
     TextBuffer& buffer = *view->buffer();
     int64_t doneFrom = INT64_MAX; // joined lines may hold several records
-    for (const SelectionRegion record : recordsToVisit(view))
+    for (const SelectionRegion kept : recordsToVisit(view))
     {
-        if (record.a >= doneFrom)
+        if (kept.a >= doneFrom)
             continue;
-        const SelectionRegion line = expandPointToHardLine(view, record.a);
+        const Record record = Record::from(kept);
+        const SelectionRegion line = expandPointToHardLine(view, kept.a);
         const int64_t indentation = std::ssize(whiteSpaceAt(view, line.a));
-        const double length = std::abs(record.xpos);
-        const bool changedByUser = double(indentation) != length || double(record.size()) != length;
+        const bool changedByUser = indentation != record.length || kept.size() != record.length;
 
         if (!selectionEndsIn(view->selectionSet(), line))
         {
@@ -120,9 +155,9 @@ void trimAutomaticWhiteSpace(const SP<TextBufferView>& view)
             doneFrom = line.a;
         }
         else if (changedByUser && indentation == 0)
-            forget(view, record);
+            forget(view, kept);
         else if (changedByUser)
-            remember(view, { record.a, record.b, -length });
+            stopFollowing(view, record);
     }
 }
 
@@ -136,18 +171,18 @@ void updateIndentation(const SP<TextBufferView>& view)
 {
     TextBuffer& buffer = *view->buffer();
     const int tabSize = buffer.options.tabSize;
-    for (const SelectionRegion record : recordsToVisit(view))
+    for (const SelectionRegion kept : recordsToVisit(view))
     {
-        const int64_t start = beginningOfHardLine(view, record.a);
+        const int64_t start = beginningOfHardLine(view, kept.a);
         const std::wstring present = whiteSpaceAt(view, start);
-        if (!followsTyping(record, start, present.size()) || record.size() != std::ssize(present))
+        if (!isToBeIndentedAnew(Record::from(kept), start, present.size()) || kept.size() != std::ssize(present))
             continue;
         const std::wstring desired = desiredIndentation(view, start);
         if (visualWidth(desired, tabSize) == visualWidth(present, tabSize))
             continue;
 
-        forget(view, record);
-        const int64_t count = typeOver(buffer, record, desired);
+        forget(view, kept);
+        const int64_t count = typeOver(buffer, kept, desired);
         if (endOfHardLine(view, start) > start)
             markAutomaticWhiteSpace(view, { start, start + count });
     }

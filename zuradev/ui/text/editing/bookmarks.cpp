@@ -83,10 +83,10 @@ void prevBookmark(const SP<TextBufferView>& view, const std::string& name)
 
 void selectAllBookmarks(const SP<TextBufferView>& view, const std::string& name)
 {
-    SelectionSet marks = existingBookmarks(view, name);
-    if (marks.empty())
+    if (existingBookmarks(view, name).empty())
         return;
+    nextBookmark(view, name);
+    SelectionSet marks = existingBookmarks(view, name);
     marks.clamp(0, view->buffer()->size());
-    selectNextRegion(view, marks);
     view->mutableSelectionSet() = std::move(marks);
 }

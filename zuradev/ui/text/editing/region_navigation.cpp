@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/editing/region_navigation.h"
 
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -28,7 +29,8 @@ void selectAndShowRegion(const SP<TextBufferView>& view, SelectionRegion region)
     const TokenStorage& text = view->buffer()->storage();
     region = { text.clamped(region.a), text.clamped(region.b), region.xpos };
     view->mutableSelectionSet() = SelectionSet(region);
-    translateViewToShowRegion(view, region, true);
+    trimAfterMotion(view);
+    translateViewToShowRegion(view, view->selectionSet().front(), true);
 }
 
 void selectNextRegion(const SP<TextBufferView>& view, const SelectionSet& regions)

@@ -1,5 +1,7 @@
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "zuradev/ui/text/editing/deleting.h"
+#include "zuradev/ui/text/editing/find_replace.h"
+#include "zuradev/ui/text/editing/horizontal_motion.h"
 #include "zuradev/ui/text/editing/indent_lines.h"
 #include "zuradev/ui/text/editing/undo_redo.h"
 #include "zuradev/ui/text/editing/vertical_motion.h"
@@ -9,6 +11,8 @@ namespace
 
 const Operation enter = type(L"\n");
 const Operation up = with(shiftSelectionRegionsVertically, false, false, false);
+
+const Operation extendWordLeft = with(shiftSelectionRegionsByWords, false, true);
 
 std::string cWith(const std::string& option)
 {
@@ -62,6 +66,10 @@ TEST_F(Indentation, GoesFromLinesThatAreLeftBlank)
         { "abcdef\n\n    a|", { enter, up, up, up }, "abcd|ef\n\n    a\n" },
         { "    a|", { enter, type(L"b"), up }, "    a|\n    b" },
         { "a\n    |", { up }, "a|\n    " },
+        { "    ab|", { enter, with(find, SelectionSet(), L"a", FIND_WRAP) }, "    «a»b\n" },
+        { "    ab|", { enter, with(findAll, SelectionSet(), L"a", 0u) }, "    «a»b\n" },
+        // A blank that the user has typed stays, but not the one that the next line got from it.
+        { "a|", { enter, type(L" "), type(L"xx"), extendWordLeft, enter, enter }, "a\n \n\n |" },
     });
     expectEdits({ { "  a|", { enter, up }, "  |a\n  " } }, "{'trim_automatic_white_space': false}");
 }
