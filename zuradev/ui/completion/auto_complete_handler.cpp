@@ -16,6 +16,7 @@
 #include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/scope/auto_indent.h"
 #include "zuradev/ui/text/snippet/snippet_insertion.h"
 #include "zuradev/ui/text/snippet/snippet_parser.h"
@@ -142,6 +143,9 @@ auto_complete_handler::outcome auto_complete_handler::decide(const candidate_lis
 
 auto_complete_handler::outcome auto_complete_handler::show_popup()
 {
+    // What nobody asked for must not scroll the text away from where the user looks.
+    if (disable_auto_insert && !isInSight(view, view->selectionSet().back()))
+        return outcome::nothing_done;
     popup = std::make_unique<completion_popup>(text_control, table.get());
     if (!popup->get_window())
         return outcome::nothing_done;

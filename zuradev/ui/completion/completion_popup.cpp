@@ -59,7 +59,7 @@ completion_popup::completion_popup(zuradev_text_control* text_control, table_con
     px_set_window_size(popup->px_window(), size.x, size.y);
 
     const SP<TextBufferView>& view = text_control->view;
-    const int64_t caret = view->selectionSet().front().b;
+    const int64_t caret = view->selectionSet().back().b;
     translateViewToShowPoint(view, caret, false);
     caret_point = view->pointToView(caret);
 
@@ -114,7 +114,8 @@ point completion_popup::preferred_size() const
 rect completion_popup::frame_for_size(point size)
 {
     const SP<TextBufferView>& view = text_control->view;
-    const point in_text = view->viewToScreen(caret_point);
+    // While the text scrolls, the popup stands where that will end.
+    const point in_text = view->viewToScreen(caret_point) + view->renderTranslation() - view->translation();
     const point caret = px_window_position(text_control->get_px_window()) + text_control->text_origin() +
                         point{ std::floor(in_text.x), std::floor(in_text.y) };
     const point corner =

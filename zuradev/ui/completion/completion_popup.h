@@ -18,7 +18,7 @@ private:
     bool placed_above = false;
 };
 
-// The window that shows a list of completions beside the first caret. It never takes the focus.
+// The window that shows a list of completions beside the last caret. It never takes the focus.
 class completion_popup : window_handler
 {
 public:

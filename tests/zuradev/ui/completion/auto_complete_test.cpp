@@ -273,6 +273,30 @@ TEST_F(AutoComplete, KeysForThePopupCountAlsoJustBeforeItOpens)
     }
 }
 
+TEST_F(AutoComplete, ShowsThePopupWhereTheUserTypes)
+{
+    const std::string lines(100, '\n');
+    command_fixture f("abc1 abc2 a|" + lines + "a|");
+    f.area->smooth_scrolling = true;
+    const point bottom = f.view->maximumTranslation();
+    f.area->scroll_to(bottom, false, true);
+    f[open_popup].run();
+    EXPECT_TRUE(f.text->auto_complete);
+    EXPECT_EQ(f.view->translation(), bottom);
+
+    // Out of sight there is none, unless it was asked for. That one waits where the scrolling ends.
+    f.text->hide_auto_complete_window();
+    f.area->scroll_to({}, false, true);
+    f[open_popup].run();
+    EXPECT_FALSE(f.text->auto_complete);
+    f["auto_complete"].run();
+    ASSERT_TRUE(f.shown.finish_animations());
+    f.shown.paint();
+    ASSERT_TRUE(f.text->auto_complete);
+    const point caret = px_window_position(f.shown->px_window()) + f.text->position_to_window(f.buffer->size());
+    EXPECT_NEAR(px_window_position(popup_table()->get_px_window()).y, caret.y + f.view->lineHeight(), 1);
+}
+
 TEST(PopupPlacement, KeepsToTheScreenAndDoesNotJump)
 {
     const std::vector<px_screen_t> screens = { { { 0, 0, 1000, 800 } } };

@@ -116,6 +116,11 @@ void translateViewToShowSelection(const SP<TextBufferView>& view, bool center)
     translateViewToShowSelectionSet(view, view->selectionSet(), center);
 }
 
+bool isInSight(const SP<TextBufferView>& view, SelectionRegion caret)
+{
+    return isInside(visibleTextBounds(view), view->pointToView(caret.b, caret.xpos));
+}
+
 interval2d visibleTextBounds(const SP<TextBufferView>& view)
 {
     const double margin = view->style().geometry.wordWrap ? 0 : charactersAhead * view->font()->maxCharWidth();

@@ -17,6 +17,7 @@ void translateViewToShowRegion(const SP<TextBufferView>& view, SelectionRegion r
 void translateViewToShowSelectionSet(const SP<TextBufferView>& view, const SelectionSet& set, bool center);
 void translateViewToShowSelection(const SP<TextBufferView>& view, bool center);
 
+bool isInSight(const SP<TextBufferView>& view, SelectionRegion caret);
 // Where the top of a caret must lie to count as in sight, in view units.
 interval2d visibleTextBounds(const SP<TextBufferView>& view);
 // To the nearer of the top-left and the bottom-right corner.

@@ -24,11 +24,16 @@ double xposAt(const SP<TextBufferView>& view, int64_t pos, double remembered)
     return remembered != noXpos ? remembered : view->pointToView(pos).x;
 }
 
-// The height is that of a text, below its row's padding. Half a line makes up for rounding.
+// The place of a text lies so far below the top of its row.
+double paddingAbove(const SP<TextBufferView>& view)
+{
+    return std::max(view->style().geometry.linePaddingTop, 0.f);
+}
+
+// Half a line makes up for rounding.
 bool hasRow(const SP<TextBufferView>& view, double y)
 {
-    const double rowTop = y - std::max(view->style().geometry.linePaddingTop, 0.f);
-    return y >= 0 && rowTop < view->viewExtents().y - view->lineHeight() / 2;
+    return y >= 0 && y - paddingAbove(view) < view->viewExtents().y - view->lineHeight() / 2;
 }
 
 // An offset at a soft wrap belongs to two rows, and the xpos may have the caret stand in the other one. From there the
@@ -74,12 +79,13 @@ void pullCaretIntoSight(const SP<TextBufferView>& view, SelectionRegion caret)
     const double bottom =
         std::floor(view->screenToView(corner + point{ 0, view->viewport.height }).y / height) * height;
 
-    const double y = view->pointToView(caret.b, caret.xpos).y;
-    const double row = std::clamp(y, top, std::max(top, bottom - height));
-    if (row == y)
+    const double row = view->pointToView(caret.b, caret.xpos).y - paddingAbove(view);
+    const double nearest = std::clamp(row, top, std::max(top, bottom - height));
+    if (nearest == row)
         return;
     const double xpos = xposAt(view, caret.b, caret.xpos);
-    view->mutableSelectionSet() = SelectionSet(withCaret(caret, false, view->viewToPoint({ xpos, row }), xpos));
+    const int64_t pos = view->viewToPoint({ xpos, nearest + paddingAbove(view) });
+    view->mutableSelectionSet() = SelectionSet(withCaret(caret, false, pos, xpos));
 }
 
 } // namespace

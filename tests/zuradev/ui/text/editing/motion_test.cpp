@@ -193,6 +193,13 @@ TEST_F(Motion, ScrollsAndKeepsTheCaretInSight)
     EXPECT_EQ(f.view->translation().y, 0);
     EXPECT_EQ(caret(f), 9 * 20 + 3);
 
+    view_fixture padded(rowsOfDigits(100), "{'line_padding_top': 3}");
+    scrollView(padded.view, -1, 0, false, true);
+    EXPECT_EQ(caret(padded), 20);
+    scrollView(padded.view, -10, 0, false, true);
+    scrollView(padded.view, 10, 0, false, true);
+    EXPECT_EQ(caret(padded), 7 * 20);
+
     f.resize(400, 4); // lower than a row
     scrollView(f.view, 0.5, 0, false, true);
     EXPECT_EQ(caret(f), 3);
