@@ -1,0 +1,237 @@
+// Runs every text command on texts that are large in some way, and prints those that hold the window up for longer than
+// their bound. A time is that of the command and of the next frame together, in processor time of the main thread, so a
+// busy machine does it little harm.
+//
+//     tools/with-desktop build/release/bench/slow_commands_bench [--all] [WORD ...]
+//
+// Only lines that would hold all the words are measured, such as "20,000 carets" close_tag. With --all, every line is
+// printed.
+
+#include "bench/support/sample_text.h"
+#include "px/application.h"
+#include "tests/support/plugin_fixture.h"
+#include "tests/support/value_literal.h"
+#include "ui/model/command.h"
+#include "ui/settings/value_conversion.h"
+
+#include <ctime>
+
+namespace
+{
+
+constexpr size_t megabyte = 1'000'000;
+
+// The selections
+
+SelectionSet caret_at_end(const TextBuffer& text)
+{
+    return SelectionSet({ text.size(), text.size() });
+}
+
+SelectionSet whole_text(const TextBuffer& text)
+{
+    return SelectionSet({ 0, text.size() });
+}
+
+template <int64_t count>
+SelectionSet carets(const TextBuffer& text)
+{
+    SelectionSet spread;
+    for (int64_t i = 0; i < count; i++)
+        spread.add({ text.size() * i / count, text.size() * i / count });
+    return spread;
+}
+
+SelectionSet caret_on_each_line(const TextBuffer& text)
+{
+    SelectionSet ends;
+    const std::wstring all = text.str();
+    for (size_t end = 0; (end = all.find(L'\n', end)) != all.npos; end++)
+        ends.add({ int64_t(end), int64_t(end) });
+    return ends;
+}
+
+// The texts
+
+std::string one_line(size_t bytes)
+{
+    std::string text = sample_cpp(bytes);
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+struct large_text
+{
+    std::string name; // whose extension decides on the grammar
+    std::string (*make)(size_t bytes);
+    size_t bytes;
+    struct selection
+    {
+        std::string name;
+        SelectionSet (*make)(const TextBuffer&);
+        double bound_ms;
+        std::string prepare = ""; // a command
+    };
+    std::vector<selection> selections;
+};
+
+const std::string snippet = R"(insert_snippet {"contents": "${1:a} $1"})";
+
+const large_text texts[] = {
+    { "2 MB.cpp",
+      sample_cpp,
+      2 * megabyte,
+      { { "1 caret", caret_at_end, 16 },
+        { "20,000 carets", carets<20'000>, 100 },
+        { "20,000 snippets", carets<20'000>, 100, snippet } } },
+    { "1.2 MB.cpp",
+      sample_cpp,
+      megabyte * 6 / 5,
+      { { "1,000 carets", carets<1'000>, 100 }, { "50,000 carets", carets<50'000>, 100 } } },
+    { "1.2 MB.html", sample_html, megabyte * 6 / 5, { { "20,000 carets", carets<20'000>, 100 } } },
+    { "4 MB.cpp", sample_cpp, 4 * megabyte, { { "all selected", whole_text, 500 } } },
+    { "20 MB.cpp", sample_cpp, 20 * megabyte, { { "a caret on each line", caret_on_each_line, 500 } } },
+    { "5 MB in a line.cpp", one_line, 5 * megabyte, { { "1 caret", caret_at_end, 16 } } },
+    { "100 MB.txt",
+      sample_english,
+      100 * megabyte,
+      { { "1 caret", caret_at_end, 50 }, { "all selected", whole_text, 500 } } },
+};
+
+// The commands
+
+// What the key map lacks.
+const char further_commands[] = R"([
+    {'command': 'insert', 'args': {'characters': 'x'}},
+    {'command': 'overwrite', 'args': {'characters': 'x'}},
+    {'command': 'title_case'}, {'command': 'swap_case'}, {'command': 'reindent'},
+    {'command': 'move', 'args': {'by': 'stops', 'word_begin': true, 'empty_line': true, 'forward': true}},
+    {'command': 'move', 'args': {'by': 'stops', 'word_begin': true, 'empty_line': true, 'forward': false}},
+    {'command': 'move', 'args': {'by': 'line_boundaries', 'forward': true}},
+    {'command': 'move', 'args': {'by': 'wholelines', 'forward': true}},
+    {'command': 'move_to', 'args': {'to': 'hardbol'}}, {'command': 'move_to', 'args': {'to': 'hardeol'}},
+    {'command': 'expand_selection', 'args': {'to': 'word'}},
+    {'command': 'set_file_type', 'args': {'syntax': 'Packages/C++/C.tmLanguage'}}
+])";
+
+struct measured_command
+{
+    std::string name, text;
+};
+
+bool is_measured(const std::string& name, zuradev_text_control& control)
+{
+    if (name == "context_menu") // it waits for the user
+        return false;
+    const auto begins_with = [&](const char* prefix) { return name.starts_with(prefix); };
+    return control.find_command(name) || begins_with("find_") || begins_with("replace_") || begins_with("slurp_");
+}
+
+std::vector<measured_command> commands_for(plugin_fixture& f, zuradev_text_control& control)
+{
+    std::string key_map;
+    value bindings;
+    if (!read_file((f.services.folder / "Default/Default.corvane-keymap").c_str(), &key_map, megabyte) ||
+        !parse_value(key_map, &bindings))
+        throw std::runtime_error("cannot read the key map");
+    value_array entries = bindings.as_vector();
+    std::ranges::copy(parsed(further_commands).as_vector(), std::back_inserter(entries));
+
+    std::vector<measured_command> commands;
+    for (const value& entry : entries)
+    {
+        std::string name;
+        const value* args = nullptr;
+        get_child(entry, "command", &name);
+        get_child(entry, "args", &args);
+        const std::string text = make_command_string(name, args ? *args : value());
+        if (is_measured(name, control) && std::ranges::find(commands, text, &measured_command::text) == commands.end())
+            commands.push_back({ name, text });
+    }
+    return commands;
+}
+
+// The measuring
+
+double processor_ms()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+class bench
+{
+public:
+    explicit bench(std::vector<std::string> words) : words(std::move(words))
+    {
+        print_all = std::erase(this->words, "--all") > 0;
+    }
+
+    void measure(const large_text& text)
+    {
+        plugin_fixture f({ "C++", "HTML" });
+        const SP<text_sheet> sheet = f.open(text.name, text.make(text.bytes));
+        zuradev_text_control& control = *sheet->get_view()->control;
+        control.buffer()->syntaxName(control.buffer()->size());
+        f.shown.paint();
+        for (const large_text::selection& selection : text.selections)
+            for (const measured_command& command : commands_for(f, control))
+                measure(f, control, text, selection, command);
+    }
+
+private:
+    void measure(plugin_fixture& f, zuradev_text_control& control, const large_text& text,
+                 const large_text::selection& selection, const measured_command& command)
+    {
+        const std::string line = text.name + ", " + selection.name + ": " + command.text;
+        if (!std::ranges::all_of(words, [&](const std::string& word) { return line.find(word) != line.npos; }))
+            return;
+        TextBuffer& buffer = *control.buffer();
+        control.view->mutableSelectionSet() = selection.make(buffer);
+        if (!selection.prepare.empty())
+            f.shown.run(selection.prepare);
+        f.shown.paint();
+
+        const auto time = [&](const std::string& label, const std::string& run) {
+            const double start = processor_ms();
+            f.shown.run(run);
+            f.shown.paint();
+            report(label, processor_ms() - start, selection.bound_ms);
+        };
+        const uint32_t edits = buffer.editCount();
+        time(line, command.text);
+        f.shown.run("hide_auto_complete");
+        if (command.name.starts_with("toggle_"))
+            f.shown.run(command.text);
+        if (buffer.editCount() != edits)
+        {
+            time(line + ", undo", "undo");
+            time(line + ", redo", "redo");
+        }
+        while (buffer.canUndo())
+            buffer.undo();
+        buffer.clearUndoStack();
+    }
+
+    void report(const std::string& line, double ms, double bound)
+    {
+        if (ms > bound || print_all)
+            std::printf("%8.0f ms  (%3.0f)  %s\n", ms, bound, line.c_str());
+        std::fflush(stdout);
+    }
+
+    std::vector<std::string> words;
+    bool print_all;
+};
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    if (!px_init("Benchmark", "", 0, nullptr, nullptr))
+        return std::puts("there is no display"), 1;
+    bench all({ argv + 1, argv + argc });
+    for (const large_text& text : texts)
+        all.measure(text);
+}
