@@ -102,9 +102,14 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
         view = self.view
         changes = []
         comments = None  # finding them reads the whole document
+        markers = {}  # by scope, of which there are far fewer than selections may be
         for region in view.sel():
             line = without_blanks_around(view, view.line(region.begin()))
-            line_starts, block_pairs = markers_at(view, region.begin() if block else line.begin())
+            point = region.begin() if block else line.begin()
+            scope = view.scope_name(point)
+            if scope not in markers:
+                markers[scope] = markers_at(view, point)
+            line_starts, block_pairs = markers[scope]
             if block_pairs and (block or not line_starts):
                 comments = comments or BlockComments(view)
                 target = line if region.empty() and not block and not line.empty() else region

@@ -6,14 +6,11 @@
 // What remembers answers by the ids of scopes, which hold for one grammar alone, and until the metadata change.
 struct TextBuffer::ScopeRules
 {
-    explicit ScopeRules(SP<NewSyntax> grammar) : grammar(std::move(grammar))
-    {
-        bracketFilter.excludeSelector = parse_selector("comment, string");
-    }
+    explicit ScopeRules(SP<NewSyntax> grammar) : grammar(std::move(grammar)) {}
 
     SP<NewSyntax> grammar;
     unsigned metadata = MetaInfoManager::generation;
-    NameFilter bracketFilter;
+    NameFilter bracketFilter = codeFilter();
     AutoIndent indentRules;
 };
 
@@ -53,7 +50,7 @@ void TextBuffer::findAllWithin(const std::wstring& pattern, unsigned flags, cons
 
 SelectionRegion TextBuffer::extractBrackets(int64_t position, unsigned mask, int distance)
 {
-    return ::extractBrackets(*storage_, scopeRules().bracketFilter, position, mask, distance);
+    return BracketPairs(*storage_, mask).around(position, distance);
 }
 
 int TextBuffer::countBrackets(SelectionRegion region, unsigned mask, int64_t* where) const

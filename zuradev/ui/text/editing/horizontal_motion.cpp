@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/editing/horizontal_motion.h"
 
+#include "zuradev/ui/text/buffer/brackets.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/indentation.h"
@@ -29,6 +30,19 @@ void shiftWithinRows(const SP<TextBufferView>& view, bool extend, decltype(_shif
         return withCaret(region, extend, caret.b, caret.xpos);
     };
     moveSelectionTo(view, mapRegions(view->selectionSet(), move));
+}
+
+int64_t shiftToBracket(BracketPairs& pairs, int64_t pos, bool forceOuter)
+{
+    const SelectionRegion pair = pairs.around(pos, anyBracketDistance);
+    if (pair.empty())
+        return pos;
+    if (pos == pair.a || pos == pair.b)
+        return pos == pair.a ? pair.b : pair.a;
+
+    const int inset = forceOuter ? 0 : 1;
+    const bool atClosingBracket = pos == pair.b - 1 && pos != pair.a + 1;
+    return atClosingBracket ? pair.a + inset : pair.b - inset;
 }
 
 } // namespace
@@ -86,8 +100,8 @@ void shiftSelectionRegionsByStops(const SP<TextBufferView>& view, bool forward, 
 void shiftSelectionRegionsByStopsWithSeparators(const SP<TextBufferView>& view, bool forward, bool extend,
                                                 unsigned mask, zevur::usubstring separators)
 {
-    adjustSelection(view, extend,
-                    [&](int64_t pos) { return advanceToNextWordWithSeparators(view, pos, forward, mask, separators); });
+    WordStops stops(view, forward, mask, separators);
+    adjustSelection(view, extend, [&](int64_t pos) { return stops.from(pos); });
 }
 
 void shiftSelectionRegionsByLineBoundaries(const SP<TextBufferView>& view, bool forward, bool extend)
@@ -97,7 +111,8 @@ void shiftSelectionRegionsByLineBoundaries(const SP<TextBufferView>& view, bool 
 
 void shiftSelectionRegionsToBrackets(const SP<TextBufferView>& view, bool extend, bool forceOuter)
 {
-    adjustSelection(view, extend, [&](int64_t pos) { return _shiftTextPointToBracket(view, pos, forceOuter); });
+    BracketPairs pairs(view->buffer()->storage(), view->buffer()->options.bracketMask);
+    adjustSelection(view, extend, [&](int64_t pos) { return shiftToBracket(pairs, pos, forceOuter); });
 }
 
 void shiftSelectionRegionsToBof(const SP<TextBufferView>& view, bool extend)
@@ -137,16 +152,8 @@ int64_t _shiftTextPointByLineBoundary(const SP<TextBufferView>& view, int64_t po
 
 int64_t _shiftTextPointToBracket(const SP<TextBufferView>& view, int64_t pos, bool forceOuter)
 {
-    TextBuffer& buffer = *view->buffer();
-    const SelectionRegion pair = buffer.extractBrackets(pos, buffer.options.bracketMask, anyBracketDistance);
-    if (pair.empty())
-        return pos;
-    if (pos == pair.a || pos == pair.b)
-        return pos == pair.a ? pair.b : pair.a;
-
-    const int inset = forceOuter ? 0 : 1;
-    const bool atClosingBracket = pos == pair.b - 1 && pos != pair.a + 1;
-    return atClosingBracket ? pair.a + inset : pair.b - inset;
+    BracketPairs pairs(view->buffer()->storage(), view->buffer()->options.bracketMask);
+    return shiftToBracket(pairs, pos, forceOuter);
 }
 
 SelectionRegion _shiftTextPointToBeginningOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,

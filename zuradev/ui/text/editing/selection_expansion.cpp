@@ -1,11 +1,14 @@
 #include "zuradev/ui/text/editing/selection_expansion.h"
 
+#include "zuradev/ui/text/buffer/brackets.h"
+#include "zuradev/ui/text/buffer/elements.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/indentation.h"
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/selection_operations.h"
 #include "zuradev/ui/text/editing/word_classes.h"
+#include "zuradev/ui/text/token/scope_extents.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -35,11 +38,11 @@ SelectionRegion expandBlockOfLines(const SP<TextBufferView>& view, SelectionRegi
 
 // The innermost pair that holds the region and more. Beside a bracket the document answers with that bracket's pair,
 // so neighbours are passed over, leftwards.
-SelectionRegion enclosingPair(TextBuffer& buffer, unsigned kinds, SelectionRegion region)
+SelectionRegion enclosingPair(BracketPairs& pairs, SelectionRegion region)
 {
     for (int64_t pos = region.begin(); pos >= 0;)
     {
-        const SelectionRegion pair = buffer.extractBrackets(pos, kinds, anyBracketDistance);
+        const SelectionRegion pair = pairs.around(pos, anyBracketDistance);
         if (pair.empty() || (pair.contains(region) && pair.size() > region.size()))
             return pair;
         pos = std::min(pos, pair.a) - 1;
@@ -59,16 +62,19 @@ bool fillsBrackets(const TextBuffer& buffer, unsigned kinds, SelectionRegion reg
     return buffer.substr(region).find_first_of(L"()[]{}") == std::wstring::npos;
 }
 
-SelectionRegion expandRegionToScope(const SP<TextBufferView>& view, SelectionRegion region)
+SelectionRegion expandToPair(const TextBuffer& buffer, BracketPairs& pairs, unsigned kinds, SelectionRegion region)
 {
-    const TextBuffer& buffer = *view->buffer();
-    const SelectionRegion scope =
-        buffer.extractScope(region.begin(), region.empty()).cover(buffer.extractScope(region.end(), true));
-    const SelectionRegion brackets = expandRegionToBrackets(view, buffer.options.bracketMask, region);
-    return !brackets.empty() && brackets.size() <= scope.size() ? brackets : scope;
+    if (fillsBrackets(buffer, kinds, region))
+        return { region.begin() - 1, region.end() + 1 };
+    const SelectionRegion pair = enclosingPair(pairs, region);
+    if (pair.empty())
+        return pair;
+
+    const SelectionRegion inside(pair.a + 1, pair.b - 1);
+    return region.empty() || (inside.contains(region) && inside.size() > region.size()) ? inside : pair;
 }
 
-SelectionRegion expandRegionToTag(const TextBuffer& buffer, SelectionRegion region)
+SelectionRegion expandToElement(Elements& elements, SelectionRegion region)
 {
     struct Element
     {
@@ -76,7 +82,7 @@ SelectionRegion expandRegionToTag(const TextBuffer& buffer, SelectionRegion regi
     };
     const auto elementAround = [&](int64_t pos) -> Element {
         tag_data open, close;
-        if (!buffer.extractTag(pos, 0, &open, &close, !region.empty()))
+        if (!elements.around(pos, 0, &open, &close, !region.empty()))
             return { { pos, pos }, { pos, pos } };
         return { open.region.cover(close.region), { open.region.end(), close.region.begin() } };
     };
@@ -111,39 +117,48 @@ void expandByWholeLines(const SP<TextBufferView>& view, bool forward)
 
 SelectionRegion expandRegionToBrackets(const SP<TextBufferView>& view, unsigned kinds, SelectionRegion region)
 {
-    if (fillsBrackets(*view->buffer(), kinds, region))
-        return { region.begin() - 1, region.end() + 1 };
-    const SelectionRegion pair = enclosingPair(*view->buffer(), kinds, region);
-    if (pair.empty())
-        return pair;
-
-    const SelectionRegion inside(pair.a + 1, pair.b - 1);
-    return region.empty() || (inside.contains(region) && inside.size() > region.size()) ? inside : pair;
+    BracketPairs pairs(view->buffer()->storage(), kinds);
+    return expandToPair(*view->buffer(), pairs, kinds, region);
 }
 
 void expandSelectionToBrackets(const SP<TextBufferView>& view, unsigned kinds)
 {
+    BracketPairs pairs(view->buffer()->storage(), kinds);
     expandEachRegion(view, [&](SelectionRegion region) {
-        const SelectionRegion expanded = expandRegionToBrackets(view, kinds, region);
+        const SelectionRegion expanded = expandToPair(*view->buffer(), pairs, kinds, region);
         return expanded == SelectionRegion() ? region : expanded;
     });
 }
 
 void expandSelectionToScope(const SP<TextBufferView>& view)
 {
-    expandEachRegion(view, [&](SelectionRegion region) { return expandRegionToScope(view, region); });
+    TextBuffer& buffer = *view->buffer();
+    const unsigned kinds = buffer.options.bracketMask;
+    ScopeExtents scopes(buffer.storage());
+    BracketPairs pairs(buffer.storage(), kinds);
+    expandEachRegion(view, [&](SelectionRegion region) {
+        const SelectionRegion scope =
+            scopes.around(region.begin(), region.empty()).cover(scopes.around(region.end(), true));
+        const SelectionRegion brackets = expandToPair(buffer, pairs, kinds, region);
+        return !brackets.empty() && brackets.size() <= scope.size() ? brackets : scope;
+    });
 }
 
 void expandSelectionToTag(const SP<TextBufferView>& view)
 {
-    expandEachRegion(view, [&](SelectionRegion region) { return expandRegionToTag(*view->buffer(), region); });
+    Elements elements(view->buffer()->storage());
+    expandEachRegion(view, [&](SelectionRegion region) { return expandToElement(elements, region); });
 }
 
 void expandSelectionToIndentation(const SP<TextBufferView>& view)
 {
+    std::map<unsigned, SelectionRegion> lastBlocks; // by their levels
     expandEachRegion(view, [&](SelectionRegion region) {
         // From a selected block the step back leads to the line above, and so to the block around it.
-        const SelectionRegion block = expandToIndentation(view, region.empty() ? region.a : region.a - 1);
+        const int64_t pos = region.empty() ? region.a : region.a - 1;
+        SelectionRegion& block = lastBlocks[indentationLevel(view, pos)];
+        if (pos < block.a || pos >= block.b)
+            block = expandToIndentation(view, pos);
         return block.empty() ? region : block;
     });
 }

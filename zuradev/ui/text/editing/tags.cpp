@@ -1,10 +1,13 @@
 #include "zuradev/ui/text/editing/tags.h"
 
+#include "zuradev/ui/text/buffer/elements.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
+
+#include <ranges>
 
 void closeTag(const SP<TextBufferView>& view)
 {
@@ -12,9 +15,13 @@ void closeTag(const SP<TextBufferView>& view)
     if (buffer.isReadOnly())
         return;
     const ScopedAction action("", view->buffer());
-    for (const SelectionRegion region : lastToFirst(view->selectionSet()))
-        if (tag_data open; buffer.extractTag(region.b, 0, &open, nullptr, true))
-            buffer.insertCharacters(region.b, L"</" + buffer.substr(open.name) + L">");
+    std::vector<std::pair<int64_t, std::wstring>> closingTags;
+    Elements elements(buffer.storage());
+    for (const SelectionRegion region : view->selectionSet())
+        if (tag_data open; elements.around(region.b, 0, &open, nullptr, true))
+            closingTags.emplace_back(region.b, L"</" + buffer.substr(open.name) + L">");
+    for (const auto& [pos, tag] : closingTags | std::views::reverse)
+        buffer.insertCharacters(pos, tag);
     trimAutomaticWhiteSpace(view);
     updateIndentation(view);
 }

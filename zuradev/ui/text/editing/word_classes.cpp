@@ -10,6 +10,7 @@ namespace
 
 struct Character
 {
+    Character() = default;
     Character(wchar_t c, zevur::usubstring separators)
         : c(c), space(c == ' ' || c == '\t' || c == '\n'), separator(c == 0 || separators.find(c)),
           word(!space && !separator), upper(u_isupper(c)), asciiLower(c >= 'a' && c <= 'z')
@@ -45,21 +46,11 @@ bool isCaseChange(const Character& farBefore, const Character& before, const Cha
     return followsAcronym && after.word && !after.asciiLower;
 }
 
-} // namespace
-
-unsigned classifyPoint(const SP<TextBufferView>& view, int64_t pos)
+// Of the place between the second character and the third.
+unsigned classesOf(const std::array<Character, 4>& around)
 {
-    return classifyPointWithSeparators(view, view->buffer()->options.wordSeparators, pos);
-}
-
-unsigned classifyPointWithSeparators(const SP<TextBufferView>& view, zevur::usubstring separators, int64_t pos)
-{
-    const TextBuffer& buffer = *view->buffer();
-    pos = buffer.storage().clamped(pos);
-    const auto at = [&](int offset) { return Character(buffer.character(pos + offset), separators); };
-    const Character before = at(-1), after = at(0);
-    const bool caseChange = isCaseChange(at(-2), before, after, at(1));
-
+    const auto& [farBefore, before, after, farAfter] = around;
+    const bool caseChange = isCaseChange(farBefore, before, after, farAfter);
     const std::pair<unsigned, bool> classes[] = {
         { CLASS_WORD_START, isWordEdge(after, before) },
         { CLASS_WORD_END, isWordEdge(before, after) },
@@ -78,6 +69,73 @@ unsigned classifyPointWithSeparators(const SP<TextBufferView>& view, zevur::usub
     return bits;
 }
 
+} // namespace
+
+// Walks through a text, and looks at each character only once.
+class WordStops::Classifier
+{
+public:
+    Classifier(const TokenStorage& text, zevur::usubstring separators) : text(text), separators(separators) {}
+
+    unsigned at(int64_t pos)
+    {
+        if (pos == last + 1)
+            around = { around[1], around[2], around[3], characterAt(pos + 1) };
+        else if (pos == last - 1)
+            around = { characterAt(pos - 2), around[0], around[1], around[2] };
+        else
+            around = { characterAt(pos - 2), characterAt(pos - 1), characterAt(pos), characterAt(pos + 1) };
+        last = pos;
+        return classesOf(around);
+    }
+
+private:
+    Character characterAt(int64_t pos) const { return Character(text.character(pos), separators); }
+
+    const TokenStorage& text;
+    const zevur::usubstring separators;
+    std::array<Character, 4> around;
+    int64_t last = INT64_MIN / 2;
+};
+
+WordStops::WordStops(const SP<TextBufferView>& view, bool forward, unsigned mask, zevur::usubstring separators)
+    : view(view), forward(forward), mask(mask),
+      classes(std::make_unique<Classifier>(view->buffer()->storage(), separators))
+{}
+
+WordStops::~WordStops() = default;
+
+int64_t WordStops::from(int64_t start)
+{
+    const auto [known, stop] = last;
+    last.first = start;
+    if (forward ? known <= start && start < stop : stop < start && start <= known)
+        return stop;
+
+    point_iterator walk(view, start, forward);
+    while (forward ? walk.pos < walk.limit : walk.pos > walk.limit)
+    {
+        if (classes->at(++walk) & mask)
+            break;
+        if (walk.pos == known)
+            return stop;
+    }
+    return last.second = view->buffer()->storage().clamped(walk.pos);
+}
+
+unsigned classifyPoint(const SP<TextBufferView>& view, int64_t pos)
+{
+    return classifyPointWithSeparators(view, view->buffer()->options.wordSeparators, pos);
+}
+
+unsigned classifyPointWithSeparators(const SP<TextBufferView>& view, zevur::usubstring separators, int64_t pos)
+{
+    const TokenStorage& text = view->buffer()->storage();
+    pos = text.clamped(pos);
+    const auto at = [&](int offset) { return Character(text.character(pos + offset), separators); };
+    return classesOf({ at(-2), at(-1), at(0), at(1) });
+}
+
 int64_t advanceToNextWord(const SP<TextBufferView>& view, int64_t pos, bool forward, unsigned mask)
 {
     return advanceToNextWordWithSeparators(view, pos, forward, mask, view->buffer()->options.wordSeparators);
@@ -86,11 +144,7 @@ int64_t advanceToNextWord(const SP<TextBufferView>& view, int64_t pos, bool forw
 int64_t advanceToNextWordWithSeparators(const SP<TextBufferView>& view, int64_t pos, bool forward, unsigned mask,
                                         zevur::usubstring separators)
 {
-    point_iterator walk(view, pos, forward);
-    while (forward ? walk.pos < walk.limit : walk.pos > walk.limit)
-        if (classifyPointWithSeparators(view, separators, ++walk) & mask)
-            break;
-    return view->buffer()->storage().clamped(walk.pos);
+    return WordStops(view, forward, mask, separators).from(pos);
 }
 
 SelectionRegion expandPointToWord(const SP<TextBufferView>& view, int64_t pos)

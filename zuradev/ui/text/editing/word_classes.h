@@ -3,6 +3,8 @@
 
 #include "zuradev/ui/text/editing/view_fwd.h"
 
+#include <memory>
+
 constexpr unsigned CLASS_WORD_START = 1;
 constexpr unsigned CLASS_WORD_END = 2;
 constexpr unsigned CLASS_PUNCTUATION_START = 4;
@@ -26,6 +28,27 @@ unsigned classifyPointWithSeparators(const SP<TextBufferView>& view, zevur::usub
 int64_t advanceToNextWord(const SP<TextBufferView>& view, int64_t pos, bool forward, unsigned mask);
 int64_t advanceToNextWordWithSeparators(const SP<TextBufferView>& view, int64_t pos, bool forward, unsigned mask,
                                         zevur::usubstring separators);
+
+// The same for many positions, one after the other, of a text that does not change meanwhile. It walks through each
+// stretch of the text only once.
+class WordStops
+{
+public:
+    WordStops(const SP<TextBufferView>& view, bool forward, unsigned mask, zevur::usubstring separators);
+    ~WordStops();
+
+    int64_t from(int64_t pos);
+
+private:
+    class Classifier;
+
+    const SP<TextBufferView>& view;
+    const bool forward;
+    const unsigned mask;
+    const std::unique_ptr<Classifier> classes;
+    // A walk that comes to where the last one began ends at the same place.
+    std::pair<int64_t, int64_t> last{ -1, -1 };
+};
 
 // The word that touches the position, or else the run of punctuation or blanks; nothing on an empty line.
 SelectionRegion expandPointToWord(const SP<TextBufferView>& view, int64_t pos);

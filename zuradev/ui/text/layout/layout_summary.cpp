@@ -21,11 +21,19 @@ void LayoutSummary::passBuffer(const TokenBuffer& node)
 
 void LayoutSummary::foundBuffer(const TokenBuffer& node)
 {
-    wrapper.resume(node.layouts[layout].start, top, offset);
+    const BufferLayout& extents = node.layouts[layout];
+    mayPassLines = !extents.own.wrapped && !extents.own.folded;
+    wrapper.resume(extents.start, top, offset);
+    buffer = &node;
 }
 
 void LayoutSummary::foundToken(const Token& token, uint32_t offsetInToken)
 {
+    if (line.index > 0)
+        wrapper.resume(WrapState(), top, line.offset);
+    for (uint32_t i = line.index; i < index; ++i)
+        wrapper.processToken(&(*buffer)[i]);
+
     // The pen's place holds when nothing of the token shows before the offset: inside a fold, behind the marker.
     recorder.left = recorder.right = { wrapper.state.x, wrapper.textTop() };
     if (offsetInToken > 0)

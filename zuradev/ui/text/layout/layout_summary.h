@@ -15,7 +15,16 @@ public:
     void passSubtree(const TokenBuffer& node);
     void passBuffer(const TokenBuffer& node);
     void foundBuffer(const TokenBuffer& node);
-    void passToken(const Token& token) { wrapper.processToken(&token); }
+    void passToken(const Token& token)
+    {
+        offset += token.length();
+        ++index;
+        if (mayPassLines && token.isNewline())
+        {
+            top += fontLayout.lineAdvance();
+            line = { index, offset };
+        }
+    }
     void foundToken(const Token& token, uint32_t offsetInToken);
 
     // All with the top of their row.
@@ -36,10 +45,20 @@ private:
         point left, right;
     };
 
+    struct Place
+    {
+        uint32_t index; // of the token in the buffer
+        int64_t offset;
+    };
+
     const FontLayoutInfo& fontLayout;
     const unsigned layout;
     double top = 0;
     int64_t offset = 0;
+    const TokenBuffer* buffer = nullptr;
+    uint32_t index = 0;
+    Place line{}; // from where on the tokens are laid out: those of other lines make no difference to its last one
+    bool mayPassLines = false;
     RecordingTextRenderer recorder;
     TokenWordWrapper<RecordingTextRenderer> wrapper;
 };

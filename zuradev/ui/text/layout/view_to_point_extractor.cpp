@@ -91,10 +91,33 @@ bool ViewToPointExtractor::takesUnread(const BufferSpan& span)
 void ViewToPointExtractor::visitTokens(const TokenBuffer& buffer)
 {
     wrapper.resume(buffer.layouts[layout].start, y, offset);
-    for (uint32_t i = 0; i < buffer.tokenCount(); ++i)
+    for (uint32_t i = passLinesAbove(buffer); i < buffer.tokenCount() && wrapper.y < area.y1 + lineAdvance; ++i)
     {
         renderer.currentToken = &buffer[i];
         renderer.tokenOffset = wrapper.position;
         wrapper.processToken(&buffer[i]);
     }
+}
+
+// Lines that end well above the point need no layout. Answers the first token behind them.
+uint32_t ViewToPointExtractor::passLinesAbove(const TokenBuffer& buffer)
+{
+    const LayoutExtents& extents = buffer.layouts[layout].own;
+    if (extents.wrapped || extents.folded)
+        return 0;
+    uint32_t lineIndex = 0;
+    int64_t lineOffset = offset, position = offset;
+    double lineTop = y;
+    for (uint32_t i = 0; i < buffer.tokenCount() && lineTop + 2 * lineAdvance < area.y0; ++i)
+    {
+        position += buffer[i].length();
+        if (!buffer[i].isNewline())
+            continue;
+        lineTop += lineAdvance;
+        lineIndex = i + 1;
+        lineOffset = position;
+    }
+    if (lineIndex > 0)
+        wrapper.resume(WrapState(), lineTop, lineOffset);
+    return lineIndex;
 }

@@ -49,6 +49,8 @@ public:
     std::optional<int64_t> nearest() const { return renderer.best; }
 
 private:
+    uint32_t passLinesAbove(const TokenBuffer& buffer);
+
     TrackingTextRenderer renderer;
     TokenWordWrapper<TrackingTextRenderer> wrapper;
 };

@@ -1,43 +1,6 @@
+#include "zuradev/ui/text/scope/cached_by_scope.h"
+#include "zuradev/ui/text/token/scope_extents.h"
 #include "zuradev/ui/text/token/token_storage.h"
-
-namespace
-{
-
-using TokenIterator = TokenStorage::TokenIterator;
-
-// The token's region, with all the neighbours whose scopes begin with that text.
-SelectionRegion extendOverScope(TokenIterator token, SelectionRegion region, NameStack scope)
-{
-    auto isInside = [&](const Token& other) { return scopeText(other.scope()).begins_with(scopeText(scope)); };
-    for (TokenIterator before = token; !before.atBegin() && isInside(*--before);)
-        region.a -= before->length();
-    for (TokenIterator after = std::next(token); !after.atEnd() && isInside(*after); ++after)
-        region.b += after->length();
-    return region;
-}
-
-size_t commonPrefixLength(NameStack a, NameStack b)
-{
-    const_substring text = scopeText(a);
-    return std::ranges::mismatch(text, scopeText(b)).in1 - text.begin();
-}
-
-// Asks the function once for each scope.
-template <class Function>
-auto cachedByScope(Function decide)
-{
-    using Answer = decltype(decide(const_substring()));
-    return [decide, answers = std::vector<std::optional<Answer>>()](NameStack scope) mutable {
-        size_t slot = scope ? scope->id + 1 : 0;
-        if (slot >= answers.size())
-            answers.resize(slot + 1);
-        if (!answers[slot])
-            answers[slot] = decide(scopeText(scope));
-        return *answers[slot];
-    };
-}
-
-} // namespace
 
 NameStack TokenStorage::nameStack(int64_t position)
 {
@@ -47,23 +10,7 @@ NameStack TokenStorage::nameStack(int64_t position)
 
 SelectionRegion TokenStorage::extractScope(int64_t position, bool atPos)
 {
-    updateLexerState(size());
-    position = clamped(position >= 1 && !atPos ? position - 1 : position);
-    Location location = find(position);
-    if (location.atEnd())
-        return { 0, size() };
-
-    TokenIterator token = location.token();
-    SelectionRegion own = location.tokenRegion(position);
-    if (SelectionRegion extended = extendOverScope(token, own, token->scope()); extended != own)
-        return extended;
-
-    // A lone token, such as a string's quote, belongs with the neighbour whose scope is more like its own.
-    NameStack before = token.atBegin() ? nullptr : std::prev(token)->scope();
-    NameStack after = std::next(token).atEnd() ? nullptr : std::next(token)->scope();
-    size_t likeBefore = commonPrefixLength(token->scope(), before);
-    size_t likeAfter = commonPrefixLength(token->scope(), after);
-    return likeBefore == likeAfter ? own : extendOverScope(token, own, likeBefore > likeAfter ? before : after);
+    return ScopeExtents(*this).around(position, atPos);
 }
 
 uint64_t TokenStorage::scoreSelector(int64_t position, const std::string& selector)

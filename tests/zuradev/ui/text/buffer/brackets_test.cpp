@@ -1,6 +1,10 @@
+#include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/buffer/buffer_test.h"
 #include "tests/zuradev/ui/text/lexer/grammar_xml.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/brackets.h"
+#include "zuradev/ui/text/buffer/elements.h"
+#include "zuradev/ui/text/token/scope_extents.h"
 
 using namespace grammar_xml;
 
@@ -116,4 +120,36 @@ TEST_F(Brackets, FindsTheTagsOfTheEnclosingElement)
     ASSERT_TRUE(buffer->findTag(position, true, &tag));
     EXPECT_EQ(buffer->substr(tag.name), L"name");
     EXPECT_TRUE(tag.selfClosing);
+}
+
+// Those that remember what they have read, asked from place to place, and those that read afresh for each.
+TEST_F(Brackets, AnswerForManyPlacesAsForOne)
+{
+    constexpr const wchar_t* pieces[] = { L"(",    L")",   L"[",    L"]",    L"'",  L"<a>",
+                                          L"</a>", L"<b>", L"</b>", L"<c/>", L"x ", L"\n" };
+    random_input random(9);
+    do
+    {
+        std::wstring text;
+        while (text.size() < 20'000)
+            text += random.one_in(400) ? std::wstring(3000, L'-') : random.pick(pieces);
+        start(text);
+        buffer->storage().syntax(addGrammar("text.html", tagRules + range("'", "'", "string")));
+
+        BracketPairs pairs(buffer->storage(), Parentheses | SquareBrackets);
+        Elements elements(buffer->storage());
+        ScopeExtents scopes(buffer->storage());
+        int64_t position = int64_t(random.below(text.size()));
+        for (int i = 0; i < 200; ++i, position = (position + int64_t(random.below(300))) % buffer->size())
+        {
+            ASSERT_EQ(pairs.around(position, 1 << 30),
+                      buffer->extractBrackets(position, Parentheses | SquareBrackets, 1 << 30));
+            tag_data tags[4];
+            ASSERT_EQ(elements.around(position, 0, &tags[0], &tags[1], false),
+                      buffer->extractTag(position, 0, &tags[2], &tags[3], false));
+            ASSERT_EQ(tags[0].region, tags[2].region) << position;
+            ASSERT_EQ(tags[1].region, tags[3].region) << position;
+            ASSERT_EQ(scopes.around(position, true), buffer->extractScope(position, true));
+        }
+    } while (random.has_time());
 }

@@ -1,0 +1,18 @@
+// Reads tags by the scopes that the grammar gives their punctuation.
+#pragma once
+
+#include "zuradev/ui/text/buffer/tags.h"
+
+#include <vector>
+
+class selector_node;
+
+// Of the first token and of the last one of every tag.
+const selector_node* tagBegin();
+const selector_node* tagEnd();
+
+// From the "<" to behind the ">".
+tag_data parseTag(TokenStorage& text, SelectionRegion region);
+
+// All tags that begin in the region, in their order.
+std::vector<tag_data> readTags(TokenStorage& text, SelectionRegion region);
