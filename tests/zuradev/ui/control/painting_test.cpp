@@ -74,6 +74,7 @@ struct endless_source final : BufferSource
     float readProgress() const override { return 0.5; }
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
+    bool hasChanged() const override { return false; }
     std::unique_ptr<OutStream> write() override { return nullptr; }
     void select() override {}
 
