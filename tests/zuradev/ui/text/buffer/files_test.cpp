@@ -517,6 +517,7 @@ TEST_F(Files, TheDefaultEncodingIsForNewDocumentsAlone)
         { [&] { fs::remove(path), restore(script); }, "\xEF\xBB\xBF" + script },
         { [&] { fs::remove(path), beginOpening(), finishReading(), type(script); }, "\xEF\xBB\xBF" + script },
     };
+    agrees = true; // to replace "old"
     for (auto& [prepare, saved] : cases)
     {
         start(L"");
