@@ -61,7 +61,7 @@ public:
             connect_signal(parent, get(), "key-press-event", [parent](GdkEventKey* key) {
                 // GTK looks at the disk before it answers, and what is typed meanwhile would end up in the name.
                 if (key->keyval == GDK_KEY_Return || key->keyval == GDK_KEY_KP_Enter)
-                    await_focus(parent->toplevel);
+                    await_end_of_file_dialog(parent->toplevel);
                 return false;
             });
     }

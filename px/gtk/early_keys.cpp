@@ -14,6 +14,8 @@ namespace
 {
 
 constexpr int focus_patience_ms = 500, window_patience_ms = 5000;
+// GTK shows the button that Enter has pressed twice for 250 ms, and looks at the disk in between.
+constexpr int file_dialog_patience_ms = 1500;
 // Whoever types ahead does not pause for so long.
 constexpr uint32_t pause_ms = 1000;
 
@@ -135,6 +137,11 @@ void await_focus(GtkWindow* window)
     g_signal_connect(window, "map-event", G_CALLBACK(on_map), &g_next_window);
     g_signal_connect(window, "notify::is-active", G_CALLBACK(on_active), &g_next_window);
     await_focus(window, gtk_widget_get_mapped(GTK_WIDGET(window)) ? focus_patience_ms : window_patience_ms);
+}
+
+void await_end_of_file_dialog(GtkWindow* parent)
+{
+    await_focus(parent, file_dialog_patience_ms);
 }
 
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)

@@ -11,6 +11,8 @@ void deliver_early_keys();
 
 // The window has asked for the focus. Until it has that, keys still reach the one before it.
 void await_focus(GtkWindow* window);
+// Enter has been pressed in a file dialog, which takes a while to close.
+void await_end_of_file_dialog(GtkWindow* parent);
 // For a window that is about to close. If it has the focus, that goes straight to the other one, and the keys that are
 // on their way go with it; while a window manager makes up its mind they would be lost.
 void pass_focus_on(GtkWindow* closing, GtkWindow* next);

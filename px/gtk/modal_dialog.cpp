@@ -21,6 +21,13 @@ void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
     answer->response = response == GTK_RESPONSE_DELETE_EVENT ? GTK_RESPONSE_CANCEL : response;
     answer->loop.stop();
 }
+
+// GTK itself would answer on a later turn of the loop, and the next key would still reach the dialog.
+void on_escape(GtkDialog* dialog)
+{
+    g_signal_stop_emission_by_name(dialog, "close");
+    gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
+}
 } // namespace
 
 modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DIALOG(widget))
@@ -33,6 +40,7 @@ modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DI
     gtk_window_set_skip_taskbar_hint(window, parent != nullptr);
     // Closing only answers; the dialog is this object's to destroy.
     g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
+    g_signal_connect(dialog, "close", G_CALLBACK(on_escape), nullptr);
 }
 
 modal_dialog::~modal_dialog()

@@ -254,3 +254,15 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
     EXPECT_THAT(seen, testing::Contains("“taken.txt” already exists. Do you want to replace it?"));
     EXPECT_EQ(path, dir / "taken.txt");
 }
+
+TEST_F(Dialogs, WhatIsTypedAfterTheNameOfAFileReachesTheWindow)
+{
+    recording_window window;
+    window.show();
+    std::string path;
+    user_does({ keys("--delay 5 ctrl+a n e w Return a b") });
+    EXPECT_TRUE(px_show_save_dialog(window, {}, dir.path(), "old", "", &path));
+    EXPECT_EQ(path, dir / "new");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
+    EXPECT_THAT(window.log, testing::Contains("down a"));
+}
