@@ -22,6 +22,7 @@
 #include "application/window/window_overlays.h"
 #include "application/window/window_project.h"
 #include "base/path.h"
+#include "px/appearance.h"
 #include "px/event.h"
 #include "ui/control/meta_class.h"
 #include "ui/settings/setting_or.h"
@@ -184,6 +185,7 @@ void edit_window::apply_color_scheme_attributes()
 {
     const auto scheme = setting_or<std::wstring>(*services_.preferences, "color_scheme");
     update_color_attributes(this, StylerManager::instance()->load(scheme)->colourScheme().background);
+    px_set_dark_appearance(!(state_flags() & state_file_light));
 }
 
 void edit_window::update_title()

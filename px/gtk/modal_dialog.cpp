@@ -28,6 +28,14 @@ void on_escape(GtkDialog* dialog)
     g_signal_stop_emission_by_name(dialog, "close");
     gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
 }
+
+// GTK centres the whole text, and would align its lines at the left.
+void centre_lines(GtkWidget* message_box)
+{
+    const auto centre = [](GtkWidget* label, void*) { gtk_label_set_justify(GTK_LABEL(label), GTK_JUSTIFY_CENTER); };
+    gtk_container_foreach(GTK_CONTAINER(gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(message_box))), centre,
+                          nullptr);
+}
 } // namespace
 
 modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DIALOG(widget))
@@ -79,6 +87,7 @@ GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_s
         gtk_message_dialog_new(nullptr, {}, type, GTK_BUTTONS_NONE, "%s", replace_invalid_utf8(message).c_str());
     if (!detail.empty())
         gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "%s", replace_invalid_utf8(detail).c_str());
+    centre_lines(box);
     gtk_window_set_title(GTK_WINDOW(box), g_app_name.c_str());
     return box;
 }

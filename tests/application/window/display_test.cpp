@@ -135,8 +135,9 @@ TEST_F(Display, TheSideBarSelectsTabsAndGivesTheKeysBack)
     EXPECT_EQ(f.marked(), "12|");
 }
 
-TEST_F(Display, TheThemeLearnsHowBrightTheColourSchemeIs)
+TEST_F(Display, TheThemeAndTheMenusLearnHowBrightTheColourSchemeIs)
 {
+    px_set_menu({ .children = { { .caption = "File", .children = { { "New", "new_file" } } } } }, nullptr);
     editor_fixture f({ "C++" }, { 1000, 640 });
     f.open("notes.txt", "Buy milk.\n");
     f.open("main.cpp", "#include <cstdio>\n\n// Says hello.\nint main()\n{\n    std::puts(\"hello\");\n}\n");
@@ -144,8 +145,14 @@ TEST_F(Display, TheThemeLearnsHowBrightTheColourSchemeIs)
     f.editor->show_panel("console", {});
     ASSERT_TRUE(f.shown.finish_animations());
     f.shown.picture().save("edit_window");
+    const auto menu_bar_becomes = [corner = px_window_position(f.shown->px_window())](color expected) {
+        const int x = int(corner.x) + 500, y = int(corner.y) - 5;
+        return run_until([=] { return screen_picture({ x, y, x + 1, y + 1 }).at(0, 0) == expected; });
+    };
     EXPECT_TRUE(f.editor->state_flags() & (state_file_dark | state_file_medium_dark));
+    EXPECT_TRUE(menu_bar_becomes({ 19, 22, 30, 255 }));
 
     f.prefer("{'color_scheme': ''}");
     EXPECT_TRUE(f.editor->state_flags() & state_file_light);
+    EXPECT_TRUE(menu_bar_becomes({ 240, 238, 232, 255 }));
 }

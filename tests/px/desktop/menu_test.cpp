@@ -1,6 +1,7 @@
 #include "px/menu.h"
 
 #include "base/string_buffer.h"
+#include "px/appearance.h"
 #include "px/gtk/menu_bar.h"
 #include "px/main_queue.h"
 #include "tests/px/desktop/recording_window.h"
@@ -212,6 +213,27 @@ protected:
 };
 
 } // namespace
+
+TEST_F(Menu, HasTheColoursOfTheWindowUnlessTheDesktopHasHighContrast)
+{
+    const struct
+    {
+        const char* theme;
+        bool dark;
+        color bar;
+    } cases[] = {
+        { "Adwaita", true, { 19, 22, 30, 255 } },
+        { "Adwaita", false, { 240, 238, 232, 255 } },
+        { "HighContrast", true, { 253, 253, 252, 255 } },
+        { "Adwaita", true, { 19, 22, 30, 255 } },
+    };
+    for (const auto& c : cases)
+    {
+        px_set_dark_appearance(c.dark);
+        g_object_set(gtk_settings_get_default(), "gtk-theme-name", c.theme, nullptr);
+        EXPECT_TRUE(window->shows({ 500, -5 }, c.bar)) << c.theme << c.dark;
+    }
+}
 
 TEST_F(Menu, RunsWhatIsChosenWithTheMouse)
 {
