@@ -1,6 +1,11 @@
 // Other programs of the desktop, and the user's preferences there. Main thread only.
 #pragma once
 
+#include "px/geometry.h"
+
+// What the desktop's panels leave of the main screen.
+rect px_work_area();
+
 // Copies with the rights of the administrator, for which the desktop asks the user. True when the copy is complete.
 // Meanwhile the windows take no input and no work item runs.
 [[nodiscard]] bool px_administrator_copy_file(const char* source, const char* destination);

@@ -20,11 +20,14 @@ enum column
     first_button_column,
 };
 
+constexpr double least_field_width = 160;
+
 // With the focus it looks as it does under the pointer.
 class key_button final : public button_control
 {
 public:
-    bool want_input_focus() override { return true; }
+    // A narrow panel leaves it out.
+    bool want_input_focus() override { return bounds().width() > 0; }
     void input_focus_gained() override { add_state(state_hover, true); }
     void input_focus_lost() override { remove_state(state_hover, true); }
 
@@ -111,6 +114,7 @@ void search_panel::create_controls()
         most_buttons = std::max(most_buttons, each.buttons.size());
     const auto grid = make_sp<grid_container>(int(rows.size()), first_button_column + int(most_buttons));
     grid->column_weights[field_column] = 1;
+    grid->least_weighted_width = least_field_width;
     grid->add_managed_child(create_option_buttons(), 0, options_column);
     for (int index = 0; index < std::ssize(rows); ++index)
         add_row(*grid, index);

@@ -11,6 +11,7 @@
 #include "base/log.h"
 #include "base/path.h"
 #include "px/dialogs.h"
+#include "px/system_services.h"
 #include "ui/input/input_automata.h"
 #include "ui/input/pointer_automata.h"
 #include "ui/model/command.h"
@@ -26,6 +27,20 @@ constexpr int least_extent = 16;
 
 // From this many device pixels across, the graphics card shows a frame sooner.
 constexpr double wide_screen_pixels = 2880.0;
+
+// There are panels to find room for, and a huge screen is better shared.
+constexpr double first_window_share = 0.75;
+constexpr point largest_first_window = { 1280, 860 };
+
+value_map settings_without_session()
+{
+    const rect room = px_work_area();
+    const auto extent = [](double available, double largest) {
+        return std::min(std::floor(available * first_window_share), largest);
+    };
+    return { { "new_window_width", extent(room.width(), largest_first_window.x) },
+             { "new_window_height", extent(room.height(), largest_first_window.y) } };
+}
 
 double new_window_extent(const settings& session, const char* key, int fallback)
 {
@@ -286,7 +301,7 @@ void window_list::read_own_state(const value& session)
     get_child(session, "last_window_id", &last_window_id);
     get_child(session, "workspaces", &workspaces_);
     get_child(session, "folder_history", &folder_history);
-    session_settings->values.clear();
+    session_settings->values = settings_without_session();
     get_child(session, "settings", &session_settings->values);
 }
 

@@ -2,6 +2,7 @@
 
 #include "px/gtk/menu_bar.h"
 #include "px/gtk/window_signals.h"
+#include "px/system_services.h"
 
 #include <sstream>
 #include <utility>
@@ -39,7 +40,7 @@ GdkMonitor* main_monitor()
 // The frame in the middle of the main screen, no larger than there is room for.
 rect centred_frame(point size)
 {
-    const rect room = area_of(main_monitor(), gdk_monitor_get_workarea);
+    const rect room = px_work_area();
     const double x = room.x1 + std::trunc((room.width() - size.x) / 2);
     const double y = room.y1 + std::trunc((room.height() - size.y) / 2);
     return intersect({ x, y, x + size.x, y + size.y }, room);
@@ -188,6 +189,11 @@ void window_placement::on_state_changed(GdkWindowState state)
         maximised = state & GDK_WINDOW_STATE_MAXIMIZED;
     if (std::exchange(full_screen_, now_full) != now_full)
         deliver_event(window, { now_full ? px_event_type::full_screen_enter : px_event_type::full_screen_exit });
+}
+
+rect px_work_area()
+{
+    return area_of(main_monitor(), gdk_monitor_get_workarea);
 }
 
 std::vector<px_screen_t> px_screen_geometry()

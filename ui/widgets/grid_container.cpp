@@ -61,6 +61,21 @@ public:
         return length() + extra;
     }
 
+    // Takes dimensions without a weight out, from the last on, until the others can have that much.
+    void leave_room_for_weighted(double least, double available)
+    {
+        double others = length() - weighted_size();
+        for (auto d = dimensions.rbegin(); d != dimensions.rend() && available - others < least; ++d)
+            if (d->weight == 0)
+            {
+                others -= d->size + spacing;
+                d->size = -spacing; // so that the gap beside it goes too
+                d->left_out = true;
+            }
+    }
+
+    bool is_left_out(int index) const { return index >= 0 && index < count() && dimensions[index].left_out; }
+
     // In whole points. What the rounding leaves over goes out in further passes.
     void grow_to(double wanted)
     {
@@ -93,6 +108,7 @@ private:
         double weight;
         double size = 0; // the least that its children need, until the axis grows
         double preferred = 0;
+        bool left_out = false;
     };
 
     int count() const { return int(dimensions.size()); }
@@ -101,6 +117,12 @@ private:
     {
         return std::accumulate(dimensions.begin(), dimensions.begin() + index, 0.0,
                                [](double sum, const dimension& d) { return sum + d.size; });
+    }
+
+    double weighted_size() const
+    {
+        return std::accumulate(dimensions.begin(), dimensions.end(), 0.0,
+                               [](double sum, const dimension& d) { return d.weight > 0 ? sum + d.size : sum; });
     }
 
     std::vector<dimension> dimensions;
@@ -145,10 +167,17 @@ void grid_container::on_layout()
     axis rows(row_weights, spacing, vertical_margin), columns(column_weights, spacing, horizontal_margin);
     const std::vector<control_size> sizes = calculate_dimensions(&rows, &columns);
     rows.grow_to(bounds().height());
+    if (least_weighted_width > 0)
+        columns.leave_room_for_weighted(least_weighted_width, bounds().width());
     columns.grow_to(bounds().width());
     for (size_t i = 0; i < sizes.size(); i++)
     {
         const managed_child& m = managed_children[i];
+        if (columns.is_left_out(m.column))
+        {
+            m.child->set_bounds({});
+            continue;
+        }
         const extent x = place_in_cell(columns.cell(m.column), sizes[i].min.x, sizes[i].max.x,
                                        slack_before(m.flags, align_left, align_right));
         const extent y = place_in_cell(rows.cell(m.row), sizes[i].min.y, sizes[i].max.y,

@@ -1,4 +1,6 @@
 #include "tests/application/find/find_fixture.h"
+#include "tests/application/overlay/overlay_fixture.h"
+#include "zuradev/ui/control/text_entry.h"
 
 #include <gmock/gmock.h>
 
@@ -51,6 +53,21 @@ TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
     f.shown.run("find_under {'select_text': false}");
     EXPECT_EQ(f.marked(), "a. ab |a.");
     EXPECT_EQ(f.state().find_string.get(), L"a\\.");
+}
+
+TEST_F(FindPanel, LeavesRoomToTypeInAnyWindow)
+{
+    find_fixture f;
+    for (const char* name : { "find", "replace", "find_in_files" })
+        for (const double width : { 1100, 640, 400, 200 })
+        {
+            f.editor->show_panel(name, {});
+            dialog_panel_control* const panel = f.editor->lookup_panel(name);
+            panel->set_bounds({ 0, 0, width, 120 });
+            panel->update_layout();
+            EXPECT_GE(find_control<text_line_control>(panel)->clipped_window_space_bounds().width(), 160)
+                << name << ' ' << width;
+        }
 }
 
 TEST_F(FindPanel, FindsHighlightsAndCounts)

@@ -220,6 +220,12 @@ TEST_F(Session, AHotQuitKeepsTextsWhateverThePreferencesSay)
     EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
 }
 
+TEST_F(Session, WithoutOneTheFirstWindowHasRoomForItsPanels)
+{
+    start();
+    EXPECT_EQ(px_window_size(editor().get_px_window()), (point{ 1280, 860 }));
+}
+
 TEST_F(Session, NewWindowsTakeASaneSizeFromIt)
 {
     write_data(session_file, "{'settings': {'new_window_width': 800.9, 'new_window_height': 12}}");

@@ -40,6 +40,35 @@ TEST(Grid, GivesSpareRoomToWhatHasWeight)
     EXPECT_EQ(field->bounds(), (rect{ 68, 4, 88, 44 })) << "never below its minimum";
 }
 
+TEST(Grid, LeavesOutWhatHasNoWeightWhereTheRestNeedsTheRoom)
+{
+    const auto grid = make_sp<grid_container>(1, 4);
+    grid->column_weights[1] = 1;
+    grid->least_weighted_width = 50;
+    const control* caption = add(grid, new sized_control(point{ 30, 20 }), 0, 0);
+    const control* field = add(grid, new sized_control(control_size{ .min = { 10, 20 } }), 0, 1);
+    const control* button = add(grid, new sized_control(point{ 40, 20 }), 0, 2);
+    const control* last = add(grid, new sized_control(point{ 20, 20 }), 0, 3);
+    const struct
+    {
+        double width;
+        double x1, x2; // of the field
+        std::vector<bool> shown;
+    } cases[] = {
+        { 160, 38, 88, { true, true, true } },   { 159, 38, 111, { true, true, false } },
+        { 100, 38, 96, { true, false, false } }, { 91, 4, 87, { false, false, false } },
+        { 20, 4, 16, { false, false, false } },
+    };
+    for (const auto& c : cases)
+    {
+        lay_out(grid, { c.width, 28 });
+        EXPECT_EQ(field->bounds(), (rect{ c.x1, 4, c.x2, 24 })) << c.width;
+        EXPECT_EQ((std::vector<bool>{ !caption->bounds().empty(), !button->bounds().empty(), !last->bounds().empty() }),
+                  c.shown)
+            << c.width;
+    }
+}
+
 TEST(Grid, SharesOutWholePoints)
 {
     const auto grid = make_sp<grid_container>(2, 1);
