@@ -10,9 +10,7 @@ std::vector<int> calculate_tab_widths(const std::vector<tab_wish>& wishes, int m
     const size_t count = wishes.size();
     if (count == 0)
         return {};
-    // Beyond the end of the strip nobody could see or click a tab, not even the selected one.
-    const int fair_share = std::max(budget / int(count), 0);
-    std::vector<int> widths(count, std::min(min_width, fair_share)), wanted(count);
+    std::vector<int> widths(count, min_width), wanted(count);
 
     for (const auto stage : { &tab_wish::trimmed, &tab_wish::preferred })
     {

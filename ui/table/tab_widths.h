@@ -9,9 +9,8 @@ struct tab_wish
     int preferred; // the same with the whole margins
 };
 
-// All start at the minimum, or below it when there are too many for the budget. While that lasts they grow to their
-// trimmed widths, to their preferred ones, to the median of those if that is below the full width, and to the full
-// width.
+// All start at the minimum, even when there are too many for the budget. While that lasts they grow to their trimmed
+// widths, to their preferred ones, to the median of those if that is below the full width, and to the full width.
 std::vector<int> calculate_tab_widths(const std::vector<tab_wish>& wishes, int min_width, int full_width, int budget);
 
 // Lets the tabs that are narrower than wanted grow evenly, until none is or the widths add up to the budget.

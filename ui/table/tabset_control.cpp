@@ -34,8 +34,8 @@ property_map create_meta_class()
     return map;
 }
 
-// The caller gets the reference.
-unsigned draw_into_texture(control* shown)
+// The caller gets the reference. The strip is drawn too, since without a compositor all that is clear would be black.
+unsigned draw_into_texture(tabset_control* strip, control* shown)
 {
     const rect area = shown->local_bounds();
     const auto pixels = [](double extent) { return truncate_to<int>(std::clamp(std::ceil(extent), 1.0, max_metric)); };
@@ -43,6 +43,10 @@ unsigned draw_into_texture(control* shown)
     if (px_render_context* context = px_render_to_texture(texture, 1.0))
     {
         shown->update_layout();
+        const point corner = { shown->bounds().x1, shown->bounds().y1 };
+        context->translate(-corner.x, -corner.y);
+        strip->draw(context, shown->bounds());
+        context->translate(corner.x, corner.y);
         draw_controls(context, shown, area);
         px_destroy_render_context(context);
     }
@@ -129,6 +133,7 @@ void tabset_control::select_tab(int index, unsigned flags)
     {
         selected_tab = index >= 0 && index < get_num_tabs() ? index : -1;
         show_selection(true);
+        rearrange();
         on_tab_selected(selected_tab);
     }
     if (handler_ && (changes ? !(flags & select_tab_no_notify) : flags & select_tab_always_notify))
@@ -199,6 +204,14 @@ void tabset_control::end_update()
         calculate_positions(batch_animated && is_animation_on());
     }
     --update_depth;
+}
+
+// Has the tabs slide to where they belong now.
+void tabset_control::rearrange()
+{
+    begin_update();
+    tabs_dirty = batch_animated = true;
+    end_update();
 }
 
 void tabset_control::rows_inserted(int first, int count, bool animate)
@@ -316,6 +329,7 @@ void tabset_control::on_layout()
         tabs_dirty = true;
         return;
     }
+    scroll_to_selection();
     for (int i = 0; i < get_num_tabs(); ++i)
         if (!tabs[i].placeholder && destination_bounds(get_tab(i)) != calculate_tab_bounds(i, get_num_tabs()))
             return calculate_positions(false);
@@ -341,8 +355,24 @@ rect tabset_control::calculate_tab_bounds(int index, int count)
     if (int(widths.size()) != count)
         calculate_widths(count);
     const rect margin = get_content_margin();
-    const double x = std::accumulate(widths.begin(), widths.begin() + index, margin.x1) - index * tab_overlap;
+    const double x =
+        std::accumulate(widths.begin(), widths.begin() + index, margin.x1) - index * tab_overlap - scrolled;
     return { x, margin.y1, x + widths[index], margin.y1 + tab_height };
+}
+
+// Part of each neighbour stays in sight, so that one can click along the strip. During a drag the tabs keep still.
+void tabset_control::scroll_to_selection()
+{
+    const int count = get_num_tabs();
+    const rect room = content_bounds();
+    if (const double neighbour = std::floor(tab_min_width / 2); selected_tab >= 0 && !drag_rows)
+    {
+        const rect selected = calculate_tab_bounds(selected_tab, count);
+        const double to_the_right = std::max(selected.x2 + neighbour - room.x2, 0.0);
+        scrolled += std::min(to_the_right, selected.x1 - neighbour - room.x1);
+    }
+    const double hidden = count > 0 ? calculate_tab_bounds(count - 1, count).x2 + scrolled - room.x2 : 0;
+    scrolled = std::clamp(scrolled, 0.0, std::max(hidden, 0.0));
 }
 
 int tabset_control::calculate_closest_tab(point p, int count)
@@ -356,6 +386,7 @@ int tabset_control::calculate_closest_tab(point p, int count)
 
 void tabset_control::calculate_positions(bool animate)
 {
+    scroll_to_selection();
     for (int i = 0; i < get_num_tabs(); ++i)
     {
         tab_control* const tab = get_tab(i);
@@ -381,7 +412,7 @@ void tabset_control::initiate_drag(tab_control* tab, point p)
     if (!payload)
         return;
     const SP<control> held = hold();
-    const unsigned texture = draw_into_texture(tab);
+    const unsigned texture = draw_into_texture(this, tab);
     const point grab = tab->to_local(p);
 
     // In one batch, so that the other tabs stay where they are while the placeholder takes this one's place.
@@ -483,10 +514,7 @@ bool tabset_control::drag_accept(point, drag_operation* operation)
     else
         index = get_num_tabs();
     change_source_unheard([&] { source().drag_insert_row(index, operation->get_payload()); });
-
-    begin_update();
-    tabs_dirty = batch_animated = true;
-    end_update();
+    rearrange();
     return true;
 }
 

@@ -12,8 +12,9 @@ enum select_tab_flag : unsigned
     select_tab_always_notify = 0x20, // also when the tab is selected already
 };
 
-// A strip with a tab for each row of a source. Tabs share its width, and can be dragged within it, to another strip, or
-// out into the open. During a drag its indexes leave out the dragged tab and count the one that stands in for it.
+// A strip with a tab for each row of a source. Tabs share its width, and when they are too many it shows those around
+// the selected one. They can be dragged within it, to another strip, or out into the open. During a drag its indexes
+// leave out the dragged tab and count the one that stands in for it.
 class tabset_control : public themed_control, public table_data_source::subscriber, private drag_source
 {
 public:
@@ -116,7 +117,9 @@ private:
     void refresh_tabs();
     void update_tab(int index, SP<control> content);
     void show_selection(bool animate);
+    void rearrange();
     void calculate_widths(int count);
+    void scroll_to_selection();
     void calculate_positions(bool animate);
 
     void drag_accepted() override;
@@ -133,6 +136,7 @@ private:
     std::vector<tab_entry> tabs;
     int selected_tab = -1;
     std::vector<int> widths; // calculated again when their number is not that of the tabs
+    double scrolled = 0;     // how far the tabs stand to the left, when there is no room for all
 
     int update_depth = 0;
     double update_time = 0;

@@ -6,7 +6,7 @@ TEST(TabWidths, GrowInStagesWhileTheBudgetLasts)
 {
     const std::vector<tab_wish> wishes = { { 90, 100 }, { 140, 150 }, { 190, 200 } };
     const std::pair<int, std::vector<int>> cases[] = {
-        { 50, { 17, 17, 16 } },     // below the minimum, so that all are in sight
+        { 50, { 40, 40, 40 } },     // never below the minimum
         { 130, { 44, 43, 43 } },    // what cannot be shared evenly goes to the first
         { 400, { 90, 140, 170 } },  // all content before any margin
         { 435, { 95, 145, 195 } },  // the margins

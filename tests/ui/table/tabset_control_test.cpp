@@ -117,6 +117,31 @@ TEST_F(Tabs, AnswerTheMouse)
     EXPECT_EQ(s.tabs->get_tab(0)->bounds(), rect({ 0, 0, 100, 28 }));
 }
 
+TEST_F(Tabs, TooManyOfThemStandAroundTheSelectedOne)
+{
+    strip s("a b c d e f g h i j", { 50, 100 });
+    s.tabs->set_tab_min_width(100);
+    s.root->update_layout();
+    const std::pair<int, int> cases[] = {
+        { 0, 0 },   { 3, 300 }, // all in sight
+        { 4, 350 },             // with half of the next
+        { 5, 350 }, { 2, 50 },  { 9, 400 }, { 8, 300 }, { 0, 0 },
+    };
+    for (const auto& [selected, x] : cases)
+    {
+        s.tabs->select_tab(selected, 0);
+        EXPECT_EQ(destination_bounds(s.tabs->get_tab(selected)).x1, x) << selected;
+    }
+
+    // Also after a change of the strip's width, and when tabs go.
+    s.tabs->select_tab(9, 0);
+    s.tabs->set_bounds({ 0, 0, 300, 28 });
+    s.root->update_layout();
+    EXPECT_EQ(destination_bounds(s.tabs->get_tab(9)).x1, 200);
+    s.source->erase(0, 8);
+    EXPECT_EQ(destination_bounds(s.tabs->get_tab(1)).x1, 100);
+}
+
 TEST_F(Tabs, ANarrowOneTrimsItsMarginsAndThenHidesItsButton)
 {
     const auto one = make_sp<tab_control>(new outline_source::item("a"));
