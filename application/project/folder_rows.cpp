@@ -21,7 +21,7 @@ folder_catalogue_data_source::folder_catalogue_data_source(const SP<catalogue>& 
 
 SP<control> folder_catalogue_data_source::create_control(int row)
 {
-    const auto label = make_sp<label_control>(row == 0 ? title_ : get_row_name(row).str());
+    const auto label = make_sp<fading_label_control>(row == 0 ? title_ : get_row_name(row).str());
     label->set_theme_class_name("sidebar_label");
     label->calculate_bounds();
     return label;

@@ -60,6 +60,7 @@ side_bar::side_bar(sheet_list* sheets)
       click_handler(&rows_, tree_.get(), sheets)
 {
     tree_->handler = &click_handler;
+    tree_->fit_rows_to_width = true;
     scroll_area->stick_to_bottom = false;
 }
 
@@ -128,5 +129,5 @@ void side_bar::end_update()
 
 double side_bar::fitting_width() const
 {
-    return tree_->calculate_size().preferred.x + scroll_area->get_vertical_scrollbar_width() + 1;
+    return tree_->calculate_size().preferred.x + scroll_area->get_vertical_scrollbar_width() + frame->margin_size().x;
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "application/window/expand_on_click_handler.h"
-#include "ui/control/control.h"
 #include "ui/table/concat_table_data_source.h"
+#include "ui/theme/themed_control.h"
 
 class scroll_area_control;
 class sheet_list;
@@ -49,7 +49,7 @@ private:
     concat_table_data_source rows_;
     const SP<tree_control> tree_;
     const SP<scroll_area_control> scroll_area;
-    const SP<control> frame;
+    const SP<themed_control> frame;
     expand_on_click_handler click_handler;
     bool open_files_shown = false;
 };

@@ -100,7 +100,10 @@ void tree_row::on_layout()
 
     const point size = content_size();
     const point origin = { padding().x1 + indentation() - get_content()->get_alignment_point().x, centred(size.y) };
-    get_content()->set_bounds({ origin.x, origin.y, origin.x + size.x, origin.y + size.y });
+    const table_control* const table = get_table();
+    const double room = std::max(bounds().width() - padding().x2 - origin.x, 0.0);
+    const double width = table && table->fit_rows_to_width ? std::min(size.x, room) : size.x;
+    get_content()->set_bounds({ origin.x, origin.y, origin.x + width, origin.y + size.y });
 
     if (!button)
         return;

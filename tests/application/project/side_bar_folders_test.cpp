@@ -74,6 +74,21 @@ TEST_F(SideBarFolders, ComeAndGo)
     EXPECT_TRUE(f.editor->is_empty());
 }
 
+TEST_F(SideBarFolders, AreNamedInFullAfterADoubleClickOnTheSplitter)
+{
+    project_fixture f;
+    f.files.write("p/a name that is longer than the side bar is wide.txt", "");
+    f.add_folder("p");
+    const auto name = [&] { return f.tree().get_row_control(f.tree().get_num_rows() - 1)->get_content(); };
+    const auto fits = [&] { return name()->bounds().width() >= name()->calculate_size().preferred.x; };
+    EXPECT_FALSE(fits());
+    EXPECT_EQ(name()->clipped_window_space_bounds(), name()->window_space_bounds()) << "it is cut, and does not fade";
+
+    f.shown.press({ f.editor->get_side_bar().get_control()->bounds().x2, 200 }, px_button_t::left, 2);
+    f.settle();
+    EXPECT_TRUE(fits());
+}
+
 TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
 {
     project_fixture f;
