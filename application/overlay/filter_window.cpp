@@ -3,16 +3,20 @@
 #include "application/overlay/filter_window_state.h"
 #include "px/event.h"
 #include "ui/control/size_change.h"
+#include "ui/settings/settings.h"
 #include "ui/table/table_control.h"
 #include "zuradev/ui/control/text_entry.h"
 #include "zuradev/ui/control/widget_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
 {
 
 // Around the field and the list, and between them.
 constexpr double gap = 4;
+
+constexpr char dark_scheme[] = "Packages/Color Scheme - Default/Rookery Night.tmTheme";
 
 // A click gives a list the focus, but the keys belong to the field.
 class filter_list final : public table_control
@@ -136,6 +140,18 @@ std::string filter_window::entry_text(int index) const
 void filter_window::focus_field()
 {
     field->acquire_input_focus();
+}
+
+void filter_window::use_dark_field()
+{
+    field->view->options()->values["color_scheme"] = dark_scheme;
+    field->view->options()->notify_change();
+}
+
+double filter_window::height_for_whole_rows(double limit) const
+{
+    const double row_height = list->get_row_height(), room = limit - field_frame->calculate_size().min.y - 3 * gap;
+    return row_height > 0 && room > row_height ? limit - std::fmod(room, row_height) : limit;
 }
 
 void filter_window::end()

@@ -59,6 +59,12 @@ public:
 
     void focus_field();
 
+    // For a window of its own, which is dark whatever the colour scheme is.
+    void use_dark_field();
+
+    // The greatest height up to the limit at which the list ends with a whole row.
+    double height_for_whole_rows(double limit) const;
+
     // From now on it calls nobody and records nothing. A choice and Escape end it too.
     void end();
 

@@ -30,7 +30,10 @@ void overlay_control::place_within(rect area)
 {
     const control_size size = calculate_size();
     const double width = std::min(wanted_width(), area.width());
-    const double height = std::max(size.min.y, std::min(size.preferred.y, area.height() * max_share_of_height));
+    const double limit = area.height() * max_share_of_height, margin = margin_size().y;
+    const double height = size.preferred.y <= limit || !content
+                              ? size.preferred.y
+                              : std::max(size.min.y, margin + content->height_for_whole_rows(limit - margin));
     const double left = area.x1 + std::floor((area.width() - width) / 2);
     set_bounds({ left, area.y1, left + std::floor(width), area.y1 + std::floor(height) });
 }

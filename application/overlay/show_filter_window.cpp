@@ -58,6 +58,7 @@ int show_filter_window(window* parent, settings_loader* loader, filter_window::h
 {
     auto source = std::make_unique<filter_source>(*entries, std::move(arena), quick_panel_class);
     const auto chooser = make_sp<filter_window>(std::move(source), listener, state, loader, tall_row_class, selected);
+    chooser->use_dark_field();
     const auto frame = make_sp<chooser_frame>(chooser, state);
 
     const point size = initial_size(state);

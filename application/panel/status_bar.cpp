@@ -24,12 +24,10 @@ constexpr int message_duration_ms = 4000;
 constexpr double gap_between_texts = 24;
 constexpr size_t menu_block_size = 4096;
 
-// A long text is cut off, and does not push its neighbours out.
-class yielding_label final : public label_control
+// A long text fades out, and does not push its neighbours out.
+class yielding_label final : public fading_label_control
 {
 public:
-    yielding_label() : label_control({}) {}
-
     control_size calculate_size() override
     {
         const point size = text_size();

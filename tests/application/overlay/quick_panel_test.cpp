@@ -145,6 +145,7 @@ TEST_F(QuickPanel, IsAsHighAsItsRowsAndShowsTheSelectedOne)
     const rect pane = f->editor->current_pane()->bounds();
     EXPECT_EQ(f->overlay()->bounds().width(), 600);
     EXPECT_LE(f->overlay()->bounds().height(), pane.height() * 0.8);
+    EXPECT_EQ(std::fmod(list().parent()->bounds().height(), list().get_row_height()), 0) << "ends within a row";
     const table_row* row = list().get_row_control(700);
     ASSERT_TRUE(row);
     EXPECT_EQ(row->clipped_window_space_bounds(), row->window_space_bounds());

@@ -85,7 +85,8 @@ struct text_frame
     void draw_text(Canvas* canvas, const std::vector<interval2d>& highlights) const
     {
         if (view.buffer()->size() == 0 && !owner.hint_text.empty())
-            view.font()->draw({}, owner.hint_text, color(style.rulerColour), false);
+            view.font()->draw({ 0, style.geometry.linePaddingTop }, owner.hint_text, color(style.gutterForeground),
+                              false);
         else
             view.draw(canvas, owner.has_input_focus(), highlights);
     }
