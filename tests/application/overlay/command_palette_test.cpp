@@ -58,8 +58,9 @@ TEST_F(CommandPalette, OffersWhatAppliesToTheDocument)
     const installed_loader loader(f.services);
     f.open("a.c");
 
-    const auto expected = ElementsAre("[alpha]", "Build: Build", "Build: Run", "In C", "Snippet: Loop", "Syntax: C",
-                                      "Syntax: C++", testing::StartsWith("Syntax: Plain"), "Zeta");
+    const auto expected =
+        ElementsAre("[alpha]", "Build: Build", "Build: Run", "In C", "Snippet: Loop", "Syntax: Build Output",
+                    "Syntax: C", "Syntax: C++", testing::StartsWith("Syntax: Plain"), "Zeta");
     f.shown.key("ctrl+shift+p");
     EXPECT_THAT(f.rows(), expected);
     f.shown.key("ctrl+shift+p");

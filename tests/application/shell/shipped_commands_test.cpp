@@ -57,9 +57,13 @@ TEST_F(ShippedFiles, NameOnlyCommandsThatExistAndLoadWithoutComplaint)
 
             std::set<std::string> names;
             collect_commands(contents, &names);
-            std::erase_if(names, [&](const std::string& name) {
+            const auto exists = [&](const std::string& name) {
                 return !lookup.find_commands(name, editor().get_px_window()).empty();
-            });
+            };
+            std::erase_if(names, exists);
+            editor().show_panel("find_in_files", {}); // which has a command of its own
+            std::erase_if(names, exists);
+            editor().hide_panel();
             EXPECT_THAT(names, IsEmpty()) << file->name << " names commands that do not exist";
         }
     }
