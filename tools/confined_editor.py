@@ -142,10 +142,13 @@ class Editor:
         answer.unlink(missing_ok=True)
         self.write_call(function, *arguments)
         deadline = time.monotonic() + HANG_SECONDS
+        helper = None
         while time.monotonic() < deadline:
             if not self.is_running():
                 self.start()
-            self.corv("--background", "--command", "answer_call")
+            # It waits as long as the editor shows a message at its start.
+            if helper is None or helper.poll() is not None:
+                helper = self.spawn("./corv", "--background", "--command", "answer_call")
             for _ in range(100):
                 if answer.exists():
                     return json.loads(answer.read_text())
