@@ -177,6 +177,10 @@ TEST_F(Walk, FollowsItsFilesThroughASwitchOfBranches)
     home.write("list", "one\ntwo\n");
     start_editor("'only here' list");
     ASSERT_TRUE(title_becomes("~/list"));
+    // It has a title before it has been read.
+    type_over("old", "ctrl+a");
+    xdotool("key ctrl+s");
+    ASSERT_TRUE(title_becomes("~/list\n"));
 
     std::filesystem::remove(home / "only here");
     check_out("list", "new\none\ntwo\n");
