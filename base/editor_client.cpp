@@ -52,11 +52,12 @@ bool editor_client::send(const editor_request& request)
 
 bool editor_client::wait_for_closed_files(int count)
 {
-    while (count > 0)
+    for (bool obeyed = false; count > 0 || !obeyed;)
     {
         int32_t reply = 0;
         if (read_fully(connection.get(), &reply, sizeof reply) != sizeof reply)
-            return false;
+            return count == 0;
+        obeyed |= reply == request_obeyed;
         if (reply == request_id)
             --count;
     }

@@ -22,6 +22,7 @@ public:
     // Both answer false when the editor has ended the connection too early. After the first it has done nothing yet: an
     // editor that is quitting may still let somebody in, whom it will not hear.
     [[nodiscard]] bool send(const editor_request& request);
+    // For a sender with an id. Also waits until the editor has obeyed, so that the focus can be taken back from it.
     [[nodiscard]] bool wait_for_closed_files(int count);
 
 private:

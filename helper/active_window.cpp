@@ -1,7 +1,5 @@
 #include "helper/active_window.h"
 
-#include "base/thread.h"
-
 #include <xcb/xcb.h>
 
 #include <cstdlib>
@@ -10,9 +8,6 @@
 
 namespace
 {
-
-constexpr int longest_wait_ms = 2000;
-constexpr int pause_ms = 10;
 
 template <class Reply>
 auto owned(Reply* reply)
@@ -59,15 +54,6 @@ struct desktop
 } // namespace
 
 active_window::active_window() : window(desktop().active()) {}
-
-void active_window::wait_until_left() const
-{
-    if (!window)
-        return;
-    const desktop d;
-    for (int left = longest_wait_ms; left > 0 && d.active() == window; left -= pause_ms)
-        sleep_in_ms(pause_ms);
-}
 
 void active_window::activate() const
 {

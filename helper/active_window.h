@@ -8,9 +8,6 @@ class active_window
 {
 public:
     active_window();
-
-    // Until another window has the focus, for two seconds at most.
-    void wait_until_left() const;
     void activate() const;
 
 private:

@@ -37,12 +37,6 @@ bool hand_over(const command_line& cl)
     return false;
 }
 
-// Folders and commands keep nobody waiting, so the answer may come before the editor's window is in front.
-bool is_answered_at_once(const command_line& cl)
-{
-    return std::ranges::all_of(cl.files, [](const std::string& path) { return directory_exists(path.c_str()); });
-}
-
 bool hand_over_and_come_back(const command_line& cl)
 {
     std::optional<active_window> terminal;
@@ -50,8 +44,6 @@ bool hand_over_and_come_back(const command_line& cl)
         terminal.emplace();
 
     const bool done = hand_over(cl);
-    if (terminal && done && !cl.background && is_answered_at_once(cl))
-        terminal->wait_until_left();
     if (terminal)
         terminal->activate();
     return done;

@@ -9,6 +9,7 @@
 #include "base/path.h"
 #include "base/process_locale.h"
 #include "px/gtk/application_state.h"
+#include "px/gtk/native_window.h"
 #include "px/gtk/request_listener.h"
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
@@ -25,6 +26,8 @@ namespace
 {
 px_application_event_handler* g_app_event_handler = nullptr;
 int g_handlers_installed = 0;
+
+constexpr int focus_patience_ms = 2000;
 
 bool g_background_start = false;
 bool g_background_request = false;
@@ -80,6 +83,19 @@ void listen_for_quit_signals()
         g_unix_signal_add(number, on_signal, nullptr);
 }
 
+// The sender may then want the focus back. A window that comes up gets it a little later, and GTK takes it once more
+// when the window manager offers it.
+void report_obeyed(void* connection, int patience_ms)
+{
+    constexpr int pause_ms = 20;
+    const px_window_t* window = get_current_window();
+    if (patience_ms > 0 && !(window && window->focused && !gdk_events_pending()))
+        return px_set_timeout(std::bind_front(report_obeyed, connection, patience_ms - pause_ms), pause_ms);
+
+    gdk_display_sync(gdk_display_get_default());
+    post_obeyed(connection);
+}
+
 void remote_command_line(const editor_request& request, void* connection)
 {
     if (!g_app_event_handler)
@@ -94,6 +110,7 @@ void remote_command_line(const editor_request& request, void* connection)
                                                       request.id != 0 ? post_file_closed : nullptr, connection);
     });
     g_background_request = false;
+    report_obeyed(connection, request.background ? 0 : focus_patience_ms);
 }
 
 // A program that has no data directory shares it with nobody.
@@ -164,7 +181,8 @@ bool px_check_already_running(size_t size, const char* data, int wait_count)
         if (editor.send(request))
         {
             // An editor that has quit has closed its files too.
-            (void)editor.wait_for_closed_files(wait_count);
+            if (wait_count > 0)
+                (void)editor.wait_for_closed_files(wait_count);
             return true;
         }
     if (g_owns_data_directory)

@@ -148,6 +148,12 @@ void request_listener::accept_connection()
     }
 }
 
+void post_obeyed(void* connection)
+{
+    if (const auto found = g_connections.find(reinterpret_cast<uintptr_t>(connection)); found != g_connections.end())
+        found->second.reply(request_obeyed);
+}
+
 void post_file_closed(void* connection)
 {
     if (const auto found = g_connections.find(reinterpret_cast<uintptr_t>(connection)); found != g_connections.end())

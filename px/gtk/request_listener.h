@@ -31,5 +31,6 @@ private:
     unsigned pause = 0; // the timer that brings the acceptor back
 };
 
-// Tells the sender that one of its files has been closed. Does nothing when it has gone.
+// Both do nothing when the sender has gone. The second tells it that one of its files has been closed.
+void post_obeyed(void* connection);
 void post_file_closed(void* connection);

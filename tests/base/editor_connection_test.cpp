@@ -112,7 +112,7 @@ TEST(EditorClient, CountsItsOwnRepliesAndNoticesAnEarlyEnd)
     const unique_fd listening = listen_as_editor(dir.path());
     editor_client client(dir.path());
     ASSERT_TRUE(client.connect());
-    const int32_t replies[] = { request_taken, 7, 8, 7, 7 };
+    const int32_t replies[] = { request_taken, 7, 8, 7, request_obeyed, 7 };
     unique_fd editor = accept_own_user(listening.get());
     ASSERT_TRUE(write_fully(editor.get(), replies, sizeof replies));
     EXPECT_TRUE(client.send({ 7 }));

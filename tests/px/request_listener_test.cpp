@@ -70,6 +70,7 @@ TEST_F(RequestListener, TakesALargeRequestAndRepliesForEveryFile)
     // More than the socket holds while nobody reads.
     for (int i = 0; i < files; ++i)
         post_file_closed(connections[0]);
+    post_obeyed(connections[0]);
     EXPECT_TRUE(outcome_of(std::async(std::launch::async, [&] { return client.wait_for_closed_files(files); })));
 }
 
