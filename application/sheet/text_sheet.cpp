@@ -14,6 +14,7 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control_handler.h"
 #include "zuradev/ui/text/buffer/file_reader.h"
+#include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -180,8 +181,10 @@ void text_sheet::set_row_col(int row, int col)
     const int64_t place = std::min(line_start + std::max(col, 0), endOfHardLine(view, line_start));
     const ScopedAction action("", view->buffer());
     view->mutableSelectionSet() = SelectionSet({ place, place });
-    controls->area->scroll_when_laid_out(
-        [view, place] { translateViewToShowPointAtCenter(view, std::min(place, view->buffer()->size())); });
+    trimAfterMotion(view);
+    controls->area->scroll_when_laid_out([view, caret = view->selectionSet().front().b] {
+        translateViewToShowPointAtCenter(view, std::min(caret, view->buffer()->size()));
+    });
 }
 
 // Questions.

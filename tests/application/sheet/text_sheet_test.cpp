@@ -117,6 +117,17 @@ TEST_F(TextSheet, PlacesTheCaretOnceTheFileIsRead)
     EXPECT_NEAR(top_row(preview), 500 - rows_in_view / 2, 2);
 }
 
+TEST_F(TextSheet, LeavesNoAutomaticIndentationWhereItIsSentAwayFrom)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "  a");
+    f.shown.key("ctrl+end");
+    f.shown.key("enter");
+    ASSERT_EQ(f.marked(), "  a\n  |");
+    s->set_row_col(0, 2);
+    EXPECT_EQ(f.marked(), "  |a\n");
+}
+
 TEST_F(TextSheet, KeepsItsPlaceInClonesAndInTabsThatASessionLeavesHidden)
 {
     editor_fixture f;
