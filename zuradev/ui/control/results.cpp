@@ -96,6 +96,13 @@ public:
         return place_pattern.source.empty() ? file_pattern.source : place_pattern.source;
     }
 
+    // A pattern such as "^([^:]+):" also takes the lines above the one that it is meant for.
+    std::optional<result_desc> read(SelectionRegion match)
+    {
+        const std::optional<result_desc> first = read(match.begin());
+        return first ? first : read(match.end());
+    }
+
     std::optional<result_desc> read(int64_t position)
     {
         const SelectionRegion line = expandPointToHardLine(view, position);
@@ -189,7 +196,7 @@ bool find_next_result(const SP<TextBufferView>& view, bool forward, const result
     if (!reader.has_results())
         return false;
     if (find(view, {}, reader.stop_pattern(), FIND_REGEX | FIND_CASE_SENSITIVE | (forward ? 0 : FIND_REVERSE)))
-        return report_result(reader.read(view->selectionSet().back().a), report);
+        return report_result(reader.read(view->selectionSet().back()), report);
     NotificationManager::instance()->statusMessage("No more results");
     return false;
 }
@@ -210,7 +217,7 @@ void find_all_results(const SP<TextBufferView>& view, std::vector<result_desc>* 
         return log_error(error, reader.stop_pattern());
     }
     for (const SelectionRegion match : matches)
-        if (const std::optional<result_desc> result = reader.read(match.a);
+        if (const std::optional<result_desc> result = reader.read(match);
             result && (out->empty() || out->back() != result))
             out->push_back(*result);
 }

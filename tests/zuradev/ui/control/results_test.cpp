@@ -85,6 +85,17 @@ TEST_F(Results, AreListedWithoutRepeatsAndWithoutThoseOfNoFile)
     EXPECT_EQ(all, (results{ { "/a", 1, 0 }, { "/a", 2, 0 }, { "/a", 1, 0 }, { "/b", 4, 0 } }));
 }
 
+TEST_F(Results, AreFoundByAPatternThatCrossesLines)
+{
+    view_fixture f("|make\n/a:1: first\nnoise\n/b:2: second\n", "{'result_file_regex': '^([^:]+):([0-9]+)'}");
+    results all;
+    find_all_results(f.view, &all);
+    EXPECT_EQ(all, (results{ { "/a", 1, 0 }, { "/b", 2, 0 } }));
+    EXPECT_TRUE(find_next_result(f.view, true, report));
+    EXPECT_TRUE(find_next_result(f.view, true, report));
+    EXPECT_EQ(reported, all);
+}
+
 TEST_F(Results, AreNoneWithAPatternThatIsBrokenOrExplodes)
 {
     for (const std::string pattern : { "(a", "(a*)*(a*)*b" })
