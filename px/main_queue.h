@@ -1,7 +1,9 @@
 // Work for the main thread. Any thread may post, at any time; the items run once the loop does.
 #pragma once
 
-#include "base/work_queue.h"
+#include <functional>
+
+class work_queue;
 
 // Runs the function once on the main thread, after the delay. With 0 it runs on a later turn of the loop, behind all
 // that is due already. Items go on running while a dialog is open; an exception that leaves one is logged.

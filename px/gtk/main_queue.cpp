@@ -1,6 +1,7 @@
 #include "px/main_queue.h"
 
 #include "base/clock.h"
+#include "base/work_queue.h"
 #include "px/gtk/run_loop.h"
 
 #include <glib.h>
