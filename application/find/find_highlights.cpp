@@ -3,6 +3,7 @@
 #include "px/main_queue.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace

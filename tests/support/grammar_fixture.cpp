@@ -1,6 +1,7 @@
 #include "tests/support/grammar_fixture.h"
 
 #include "zuradev/ui/text/lexer/lex.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
 grammar_fixture::grammar_fixture(const std::vector<std::string>& shipped) : package_fixture(shipped)

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "base/ref_counted.h"
 #include "tests/support/package_fixture.h"
-#include "zuradev/ui/text/syntax/new_syntax.h"
+
+class NewSyntax;
 
 // A stretch of text, and its scope names from the outermost on, with blanks between them.
 using scoped_text = std::pair<std::string, std::string>;

@@ -2,7 +2,9 @@
 
 #include "tests/support/main_loop.h"
 #include "tests/support/value_literal.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/scope/meta_info.h"
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 
 namespace

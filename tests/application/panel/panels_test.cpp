@@ -6,6 +6,7 @@
 #include "application/window/panel_host.h"
 #include "tests/support/editor_fixture.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 
 #include <thread>

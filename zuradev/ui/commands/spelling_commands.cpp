@@ -3,6 +3,7 @@
 #include "zuradev/ui/text/editing/region_navigation.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/editing/typing.h"
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
 
 namespace
 {

@@ -1,4 +1,5 @@
 #include "tests/support/text_control_fixture.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/editing/scoped_action.h"

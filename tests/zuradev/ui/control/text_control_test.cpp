@@ -2,6 +2,7 @@
 #include "tests/support/text_control_fixture.h"
 #include "ui/control/context_match.h"
 #include "ui/control/function_command.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control_handler.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"

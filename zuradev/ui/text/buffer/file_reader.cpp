@@ -4,6 +4,7 @@
 #include "px/main_queue.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/encoding/decoder.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/token_storage.h"
 

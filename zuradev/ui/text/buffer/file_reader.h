@@ -7,6 +7,8 @@
 
 #include <atomic>
 
+class NewSyntax;
+
 struct ReadData
 {
     // The main thread's alone. Once the read is cancelled, the source may be gone.

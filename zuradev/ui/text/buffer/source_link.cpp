@@ -2,6 +2,8 @@
 
 #include "base/clock.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/spelling/spell_checker.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 namespace
 {

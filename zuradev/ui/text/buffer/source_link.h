@@ -1,9 +1,11 @@
 #pragma once
 
+#include "base/ref_counted.h"
 #include "zuradev/ui/text/buffer/buffer_source.h"
-#include "zuradev/ui/text/token/token_storage.h"
 
 #include <optional>
+
+class NewSyntax;
 
 // A buffer's source, and how far the buffer has read it.
 class SourceLink

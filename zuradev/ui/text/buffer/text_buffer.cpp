@@ -1,5 +1,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
+#include "zuradev/ui/text/syntax/new_syntax.h"
+
 namespace
 {
 

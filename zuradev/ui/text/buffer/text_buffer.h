@@ -10,10 +10,12 @@
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
 #include "zuradev/ui/text/buffer/undo_history.h"
 #include "zuradev/ui/text/encoding/file_format.h"
-#include "zuradev/ui/text/spelling/dictionary_manager.h"
+#include "zuradev/ui/text/spelling/spelling_listener.h"
+#include "zuradev/ui/text/token/token_storage.h"
 
 class AutoIndent;
 class Canvas;
+class NewSyntax;
 class TextBufferView;
 struct ReadText;
 

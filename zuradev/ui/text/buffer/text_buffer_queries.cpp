@@ -2,6 +2,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/scope/auto_indent.h"
 #include "zuradev/ui/text/scope/meta_info.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 // What remembers answers by the ids of scopes, which hold for one grammar alone, and until the metadata change.
 struct TextBuffer::ScopeRules

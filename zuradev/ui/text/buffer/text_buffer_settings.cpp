@@ -1,5 +1,6 @@
 #include "ui/settings/setting_or.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
 
 namespace
 {

@@ -2,6 +2,7 @@
 #include "px/main_queue.h"
 #include "zuradev/ui/text/buffer/reader_pool.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/text_loader.h"
 
 namespace

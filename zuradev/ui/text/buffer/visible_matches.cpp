@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/visible_matches.h"
 
 #include "base/log.h"
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
 void VisibleMatches::setPattern(const std::wstring& newPattern)

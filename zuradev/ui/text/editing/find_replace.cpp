@@ -9,6 +9,7 @@
 #include "zuradev/ui/text/editing/region_navigation.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/util/regex_util.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 

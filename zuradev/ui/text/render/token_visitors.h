@@ -10,6 +10,7 @@
 #include "zuradev/ui/text/layout/text_layout.h"
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
 #include "zuradev/ui/text/render/token_styles.h"
+#include "zuradev/ui/text/style/styler.h"
 
 // A visitor that takes the layout walk up at each buffer.
 template <class Derived, class R, class V>

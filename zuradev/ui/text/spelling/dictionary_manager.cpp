@@ -2,20 +2,9 @@
 
 #include "ui/settings/settings.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/spelling/spelling_listener.h"
 
 constexpr char ignoredWordsKey[] = "ignored_words";
-
-SpellingListener::SpellingListener()
-{
-    if (DictionaryManager::alive())
-        DictionaryManager::instance()->addChangeListener(this);
-}
-
-SpellingListener::~SpellingListener()
-{
-    if (DictionaryManager::alive())
-        DictionaryManager::instance()->removeChangeListener(this);
-}
 
 SP<SpellChecker> DictionaryManager::findSpellChecker(const std::wstring& dictionaryPath)
 {

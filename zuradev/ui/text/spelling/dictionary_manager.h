@@ -7,18 +7,7 @@
 #include <map>
 
 class settings;
-
-// Hears that words which were misspelled may now be correct. It registers itself, if the manager is alive.
-class SpellingListener
-{
-public:
-    SpellingListener();
-    SpellingListener(const SpellingListener&) = delete;
-    SpellingListener& operator=(const SpellingListener&) = delete;
-    virtual ~SpellingListener();
-
-    virtual void updateWordSpelling() = 0;
-};
+class SpellingListener;
 
 // Owns a checker for each dictionary in use, and the ignored words that they share. For the main thread.
 class DictionaryManager : public Singleton<DictionaryManager>

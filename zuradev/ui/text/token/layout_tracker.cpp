@@ -1,10 +1,13 @@
 #include "zuradev/ui/text/token/layout_tracker.h"
 
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 LayoutTracker::LayoutTracker()
     : syntax_(NewSyntaxManager::instance()->defaultSyntax()), styler_(StylerManager::instance()->defaultStyler())
 {}
+
+LayoutTracker::~LayoutTracker() = default;
 
 LayoutHandle LayoutTracker::registerLayout(const LayoutInfo& info)
 {

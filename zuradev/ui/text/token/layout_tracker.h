@@ -1,20 +1,20 @@
 #pragma once
 
 #include "zuradev/ui/text/layout/layout_info.h"
-#include "zuradev/ui/text/style/styler.h"
-#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/token_table.h"
 
 #include <list>
 
 class LayoutHandle;
+class NewSyntax;
+class Styler;
 
 // What all token buffers of a document share: its grammar, tokens and colour scheme, and the layouts of its views.
 class LayoutTracker
 {
 public:
     LayoutTracker(const LayoutTracker&) = delete;
-    virtual ~LayoutTracker() = default;
+    virtual ~LayoutTracker();
 
     const SP<NewSyntax>& syntax() const { return syntax_; }
     const SP<Styler>& styler() const { return styler_; }

@@ -2,6 +2,7 @@
 
 #include "base/mutex.h"
 #include "base/thread.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/recent_tokens.h"
 #include "zuradev/ui/text/token/token_storage.h"
 

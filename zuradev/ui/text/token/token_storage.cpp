@@ -1,5 +1,8 @@
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include "zuradev/ui/text/spelling/spell_checker.h"
+#include "zuradev/ui/text/style/styler.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/tokeniser.h"
 
@@ -180,6 +183,11 @@ void TokenStorage::syntax(const std::wstring& path)
 {
     if (!path.empty())
         syntax(NewSyntaxManager::instance()->load(path));
+}
+
+void TokenStorage::syntax(const TokenStorage* other)
+{
+    syntax(other->syntax());
 }
 
 const std::wstring& TokenStorage::syntaxName() const

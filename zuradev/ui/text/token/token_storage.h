@@ -2,16 +2,16 @@
 
 #include "px/geometry.h"
 #include "zuradev/ui/text/selection/selection_set.h"
-#include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/token/detached_lines.h"
 #include "zuradev/ui/text/token/lexer_discontinuities.h"
 #include "zuradev/ui/text/token/name_filter.h"
-#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_sequence.h"
 
 #include <map>
 
+class SpellChecker;
 class SpellingPass;
+struct Style;
 
 // The text of one document, held as the tokens that its grammar cuts it into. One thread uses it at a time.
 //
@@ -47,7 +47,7 @@ public:
     using LayoutTracker::syntax;
     void syntax(SP<NewSyntax> grammar);
     void syntax(const std::wstring& path);
-    void syntax(const TokenStorage* other) { syntax(other->syntax()); }
+    void syntax(const TokenStorage* other);
     const std::wstring& syntaxName() const;
     const std::wstring& syntaxDescription() const;
 

@@ -1,4 +1,5 @@
 #include "zuradev/ui/text/scope/cached_by_scope.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/scope_extents.h"
 #include "zuradev/ui/text/token/token_storage.h"
 

@@ -1,3 +1,4 @@
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
 namespace

@@ -1,4 +1,6 @@
+#include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/spelling_data.h"
 #include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/token_storage.h"

@@ -8,6 +8,7 @@
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/token/text_search.h"
 
 #include <benchmark/benchmark.h>
 #include <fstream>

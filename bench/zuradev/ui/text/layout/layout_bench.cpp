@@ -2,6 +2,7 @@
 #include "base/process_locale.h"
 #include "bench/support/sample_text.h"
 #include "tests/support/view_fixture.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/token/text_loader.h"
 
 #include <benchmark/benchmark.h>

@@ -2,7 +2,9 @@
 #include "bench/support/sample_text.h"
 #include "tests/support/grammar_fixture.h"
 #include "tests/zuradev/ui/text/lexer/grammar_xml.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/lexer/lex.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
 #include <benchmark/benchmark.h>

@@ -4,9 +4,11 @@
 #include "px/main_queue.h"
 #include "tests/support/grammar_fixture.h"
 #include "tests/support/main_loop.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/spelling/dictionary_manager.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 #include "zuradev/ui/text/token/text_loader.h"
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_storage.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 

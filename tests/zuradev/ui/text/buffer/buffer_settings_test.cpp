@@ -4,6 +4,7 @@
 #include "tests/zuradev/ui/text/buffer/buffer_test.h"
 #include "tests/zuradev/ui/text/lexer/grammar_xml.h"
 #include "ui/settings/settings.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/reader_pool.h"
 
 using BufferSettings = BufferTest;

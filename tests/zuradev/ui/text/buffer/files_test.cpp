@@ -8,6 +8,7 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/encoding/decoder.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 #include <fcntl.h>
 #include <filesystem>

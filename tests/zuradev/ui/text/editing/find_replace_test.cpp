@@ -2,6 +2,7 @@
 
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
 
 #include <gmock/gmock.h>
 

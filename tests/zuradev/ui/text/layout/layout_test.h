@@ -1,6 +1,7 @@
 #pragma once
 
 #include "tests/support/grammar_fixture.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/render/token_visitors.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 

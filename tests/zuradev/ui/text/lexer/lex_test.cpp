@@ -3,6 +3,7 @@
 #include "tests/support/grammar_fixture.h"
 #include "tests/support/log_capture.h"
 #include "tests/zuradev/ui/text/lexer/grammar_xml.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/value_literal.h"
 #include "tests/support/view_fixture.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
 
 #include <gmock/gmock.h>

@@ -9,6 +9,7 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/spelling/dictionary_manager.h"
 
 // The engine starts once in a process, and never stops.
 TEST(Engine, ServesADocumentAndKeepsItsIgnoredWords)

@@ -1,5 +1,6 @@
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/text_loader.h"
 
 namespace

@@ -1,5 +1,7 @@
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 
 using testing::ElementsAre;

@@ -1,6 +1,7 @@
 #include "tests/zuradev/ui/text/token/storage_test.h"
 
 #include "zuradev/ui/text/lexer/lex.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 namespace
 {

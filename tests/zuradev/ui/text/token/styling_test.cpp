@@ -1,6 +1,8 @@
 #include "tests/support/main_loop.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
 #include "zuradev/ui/text/spelling/dictionary_manager.h"
+#include "zuradev/ui/text/style/styler.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/token/spelling_data.h"
 
 using testing::Contains;

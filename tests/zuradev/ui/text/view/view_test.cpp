@@ -2,6 +2,7 @@
 #include "tests/support/value_literal.h"
 #include "tests/support/view_fixture.h"
 #include "ui/settings/virtual_directory.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/render/token_renderer.h"
 
