@@ -11,11 +11,6 @@ namespace
 
 constexpr int64_t max_session_characters = 0x400000;
 
-const std::wstring* restored_text_under_way(const TextBuffer& buffer)
-{
-    return file_source(buffer) ? file_source(buffer)->pendingContents() : nullptr;
-}
-
 // The file's path is empty when there is none.
 value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool with_contents)
 {
@@ -25,7 +20,7 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     if (!file.empty())
         entry["file"] = file;
 
-    const std::wstring* const restored = restored_text_under_way(buffer);
+    const std::wstring* const restored = buffer.pendingContents();
     if (!with_contents || !(restored || buffer.isDirty() || buffer.scratch))
         return entry;
     const std::wstring text = restored ? *restored : buffer.str();

@@ -2,7 +2,7 @@
 #include "tests/support/random_input.h"
 #include "zuradev/ui/control/caret_control.h"
 #include "zuradev/ui/control/text_geometry.h"
-#include "zuradev/ui/text/buffer/read_text.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 
 namespace
 {
@@ -69,9 +69,12 @@ struct endless_source final : BufferSource
     const std::wstring& shortDescription() const override { return name; }
     FileEncoding encoding() const override { return FileEncoding::Undefined; }
     void setEncoding(FileEncoding) override {}
-    void beginRead(TextBuffer*, std::unique_ptr<TokenStorage> fresh) override { storage = std::move(fresh); }
-    void cancelRead() override {}
-    float readProgress() const override { return 0.5; }
+    void beginRead(TextBuffer*, std::shared_ptr<ReadData> begun) override
+    {
+        begun->totalBytes = 2;
+        begun->bytesRead = 1;
+        storage = std::move(begun->text.storage);
+    }
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
     bool hasChanged() const override { return false; }

@@ -7,7 +7,7 @@
 #include <string>
 
 class TextBuffer;
-class TokenStorage;
+struct ReadData;
 
 // Takes the bytes of one save. Without a successful finish, what was saved before stays as it is.
 class OutStream
@@ -34,10 +34,9 @@ public:
     virtual FileEncoding encoding() const = 0;
     virtual void setEncoding(FileEncoding encoding) = 0;
 
-    // Fills the storage. Unless it is cancelled, it ends on a later turn with the buffer's readFinished or readFailed.
-    virtual void beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage) = 0;
-    virtual void cancelRead() = 0;
-    virtual float readProgress() const = 0;
+    // Fills the record's storage. Unless that is cancelled, it ends on a later turn with the buffer's readFinished or
+    // readFailed.
+    virtual void beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> read) = 0;
 
     // Whether the source holds bytes that the text lacks, since a read had to drop or replace them, and that a save
     // would destroy. The note goes with the text where that is restored.

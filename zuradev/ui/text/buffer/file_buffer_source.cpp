@@ -15,20 +15,9 @@ FileBufferSource::FileBufferSource(const std::wstring& path, FileEncoding encodi
     : path(path), name(zevur::leaf_name(path).str()), encoding_(encoding)
 {}
 
-FileBufferSource::~FileBufferSource()
-{
-    FileBufferSource::cancelRead();
-}
-
 void FileBufferSource::setContents(const_substring utf8)
 {
     contents = fromUtf8(replace_invalid_utf8(utf8));
-}
-
-const std::wstring* FileBufferSource::pendingContents() const
-{
-    const std::optional<std::wstring>& text = currentRead ? currentRead->contents : contents;
-    return text ? &*text : nullptr;
 }
 
 std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstring& newPath) const
@@ -41,10 +30,8 @@ std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstri
     return copy;
 }
 
-void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage)
+void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> read)
 {
-    cancelRead();
-    const auto read = currentRead = std::make_shared<ReadData>();
     read->source = this;
     read->buffer = buffer;
     read->firstLineCallback = std::exchange(firstLineCallback, {});
@@ -52,28 +39,15 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorag
     read->encoding = encoding_;
     read->fallbackEncoding = buffer->options.fallbackEncoding;
     read->contents = std::exchange(contents, std::nullopt);
-    read->text = { std::move(storage), { { .lineEnding = buffer->lineEnding() }, lostBytes } };
-    if (buffer->isReverting())
-        read->shownSize = buffer->size();
+    read->text.file = { { .lineEnding = buffer->lineEnding() }, lostBytes };
 
-    queueRead([read] {
+    queueRead([read = std::move(read)]() mutable {
         const NewSyntax* awaited = readDocument(*read);
+        // The reader gives the record away, since much in it may only end on the main thread.
         if (!awaited)
-            px_set_timeout([read] { finish_read(*read); }, 0);
+            px_set_timeout([read = std::move(read)] { finish_read(*read); }, 0);
         return awaited;
     });
-}
-
-void FileBufferSource::cancelRead()
-{
-    if (const auto read = std::exchange(currentRead, nullptr))
-        read->cancelled = true;
-}
-
-float FileBufferSource::readProgress() const
-{
-    const uint64_t total = currentRead ? currentRead->totalBytes.load() : 0;
-    return total == 0 ? 0.0f : std::min(float(currentRead->bytesRead) / float(total), 1.0f);
 }
 
 bool FileBufferSource::hasChanged() const
@@ -106,15 +80,10 @@ void FileBufferSource::select()
 
 void FileBufferSource::finish_read(ReadData& read)
 {
-    // The reader may be the last to let go of the record, so all that belongs to this thread is taken out of it.
-    const SP<TextBuffer> buffer = std::move(read.buffer);
-    ReadText text = std::move(read.text);
-    read.firstLineCallback = nullptr;
     if (read.cancelled)
         return;
 
     FileBufferSource& source = *read.source;
-    source.currentRead.reset();
     if (read.fileInfo && read.error == 0)
         source.fileInfo = *read.fileInfo;
     else if (read.fileInfo)
@@ -123,12 +92,12 @@ void FileBufferSource::finish_read(ReadData& read)
     if (read.error == ENOENT)
     {
         log_helper() << "Unable to open " << read.pathUtf8;
-        return buffer->readFinished(std::nullopt);
+        return read.buffer->readFinished(std::nullopt);
     }
     if (read.error != 0)
-        return buffer->readFailed(system_error_text(read.error));
+        return read.buffer->readFailed(system_error_text(read.error));
 
     if (read.changedMeanwhile && NotificationManager::alive())
         NotificationManager::instance()->statusMessage(source.path + L" changed while it was being read");
-    buffer->readFinished(std::move(text));
+    read.buffer->readFinished(std::move(read.text));
 }

@@ -7,8 +7,6 @@
 #include <functional>
 #include <optional>
 
-struct ReadData;
-
 // A file as the source of a buffer. It is read on a thread, and saved on the main thread.
 class FileBufferSource : public BufferSource
 {
@@ -17,12 +15,9 @@ public:
     using FirstLineCallback = std::function<void(zevur::usubstring line, std::wstring& syntax)>;
 
     FileBufferSource(const std::wstring& path, FileEncoding encoding);
-    ~FileBufferSource() override;
 
     // The next read gives this text in place of the file's.
     void setContents(const_substring utf8);
-    // That text, until it has been read in; else null.
-    const std::wstring* pendingContents() const;
 
     // Another source for the same file, which knows as much about it. The second is for a file that has moved.
     std::unique_ptr<FileBufferSource> duplicate() const { return duplicateAt(path); }
@@ -33,9 +28,7 @@ public:
     FileEncoding encoding() const override { return encoding_; }
     void setEncoding(FileEncoding encoding) override { encoding_ = encoding; }
 
-    void beginRead(TextBuffer* buffer, std::unique_ptr<TokenStorage> storage) override;
-    void cancelRead() override;
-    float readProgress() const override;
+    void beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> read) override;
 
     bool holdsUnreadBytes() const override { return lostBytes; }
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
@@ -62,6 +55,5 @@ private:
     const std::wstring name;
     FileEncoding encoding_;
     std::optional<std::wstring> contents;
-    std::shared_ptr<ReadData> currentRead;
     bool lostBytes = false;
 };

@@ -1,4 +1,4 @@
-// One read of a file into a storage, on a reader thread.
+// One read of a source into a storage, on a reader thread.
 #pragma once
 
 #include "base/ref_counted.h"
@@ -15,13 +15,16 @@ struct ReadData
     FileBufferSource* source = nullptr;
     SP<TextBuffer> buffer;
     FileBufferSource::FirstLineCallback firstLineCallback;
+    double readStartTime = 0;
+    SP<NewSyntax> syntax; // the buffer's at the start
+    bool spellingChanged = false;
 
     // What to read.
     std::string pathUtf8;
     FileEncoding encoding = FileEncoding::Undefined;
     FileEncoding fallbackEncoding = FileEncoding::Undefined;
     std::optional<std::wstring> contents; // in place of the file
-    std::optional<int64_t> shownSize;     // of the text that the buffer shows meanwhile, when it is to be compared
+    std::optional<int64_t> shownSize;     // of a reload: of the text that the buffer shows meanwhile
 
     // Both threads use these while it runs.
     std::atomic<bool> cancelled = false;

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/source_link.h"
 
 #include "base/clock.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
@@ -26,38 +27,62 @@ void SourceLink::replace(std::unique_ptr<BufferSource> newSource)
 
 void SourceLink::beginRead(TextBuffer& buffer, Purpose purpose)
 {
+    cancelRead();
     const TokenStorage& current = buffer.storage();
-    read = Read{ purpose, time_now_seconds(), current.syntax() };
-    unread |= purpose == Purpose::Open;
+    currentRead = std::make_shared<ReadData>();
+    currentRead->readStartTime = time_now_seconds();
+    currentRead->syntax = current.syntax();
+    if (purpose == Purpose::Revert)
+        currentRead->shownSize = buffer.size();
+    else
+        unread = true;
 
-    auto fresh = std::make_unique<TokenStorage>();
-    fresh->syntax(&current);
-    copyOptions(current, *fresh);
-    source_->beginRead(&buffer, std::move(fresh));
+    TokenStorage& fresh = *(currentRead->text.storage = std::make_unique<TokenStorage>());
+    fresh.syntax(&current);
+    copyOptions(current, fresh);
+    source_->beginRead(&buffer, currentRead);
+}
+
+bool SourceLink::isReverting() const
+{
+    return currentRead && currentRead->shownSize;
+}
+
+float SourceLink::readProgress() const
+{
+    if (!currentRead)
+        return 1;
+    const uint64_t total = currentRead->totalBytes;
+    return total == 0 ? 0.0f : std::min(float(currentRead->bytesRead) / float(total), 1.0f);
 }
 
 double SourceLink::readElapsedSeconds() const
 {
-    return read ? time_now_seconds() - read->readStartTime : 0;
+    return currentRead ? time_now_seconds() - currentRead->readStartTime : 0;
+}
+
+const std::wstring* SourceLink::pendingContents() const
+{
+    return currentRead && currentRead->contents ? &*currentRead->contents : nullptr;
 }
 
 void SourceLink::noteSpellingChanged()
 {
-    read->spellingChanged = true;
+    currentRead->spellingChanged = true;
 }
 
 void SourceLink::catchUp(TokenStorage& fresh, const TokenStorage& current) const
 {
     copyOptions(current, fresh);
-    if (read && current.syntax() != read->syntax)
+    if (currentRead && current.syntax() != currentRead->syntax)
         fresh.syntax(&current);
-    if (read && read->spellingChanged)
+    if (currentRead && currentRead->spellingChanged)
         fresh.updateWordSpelling();
 }
 
 void SourceLink::readSucceeded()
 {
-    read.reset();
+    currentRead.reset();
     unread = false;
     if (!hasDescription())
         source_.reset();
@@ -65,6 +90,6 @@ void SourceLink::readSucceeded()
 
 void SourceLink::cancelRead()
 {
-    if (std::exchange(read, std::nullopt))
-        source_->cancelRead();
+    if (const auto read = std::exchange(currentRead, nullptr))
+        read->cancelled = true;
 }

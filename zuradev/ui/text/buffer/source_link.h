@@ -3,7 +3,7 @@
 #include "base/ref_counted.h"
 #include "zuradev/ui/text/buffer/buffer_source.h"
 
-#include <optional>
+class TokenStorage;
 
 class NewSyntax;
 
@@ -25,9 +25,11 @@ public:
 
     // Reads into a fresh storage with the grammar and options of the buffer's.
     void beginRead(TextBuffer& buffer, Purpose purpose);
-    bool isReading() const { return read.has_value(); }
-    bool isReverting() const { return read && read->purpose == Purpose::Revert; }
+    bool isReading() const { return currentRead != nullptr; }
+    bool isReverting() const;
+    float readProgress() const;
     double readElapsedSeconds() const;
+    const std::wstring* pendingContents() const;
     void noteSpellingChanged();
     // Gives the storage that was read what has changed in the buffer's meanwhile.
     void catchUp(TokenStorage& fresh, const TokenStorage& current) const;
@@ -39,15 +41,7 @@ public:
     bool isUnread() const { return unread; }
 
 private:
-    struct Read
-    {
-        Purpose purpose;
-        double readStartTime;
-        SP<NewSyntax> syntax; // the buffer's at the start
-        bool spellingChanged = false;
-    };
-
     std::shared_ptr<BufferSource> source_;
-    std::optional<Read> read;
+    std::shared_ptr<ReadData> currentRead; // null when there is none
     bool unread = false;
 };

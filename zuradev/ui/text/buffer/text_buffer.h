@@ -51,8 +51,10 @@ public:
     BufferSource* source() const { return link.source().get(); }
     bool isReading() const { return link.isReading(); }
     bool isReverting() const { return link.isReverting(); }
-    float readProgress() const { return isReading() ? source()->readProgress() : 1.0f; }
+    float readProgress() const { return link.readProgress(); }
     double readElapsedSeconds() const { return link.readElapsedSeconds(); }
+    // The text that is being read in place of the file's, or null.
+    const std::wstring* pendingContents() const { return link.pendingContents(); }
     void cancelRead() { link.cancelRead(); }
     // For the source. Nothing stands for a file that does not exist yet.
     void readFinished(std::optional<ReadText> read);
