@@ -18,9 +18,6 @@ constexpr double min_row_height = 1;
 constexpr double max_row_height = 1e4;
 constexpr int max_loaded_rows = 4096;
 
-constexpr double shunt_time = 0.12;
-constexpr int dragged_z_order = -1;
-
 property_map create_meta_class()
 {
     using self = table_control;
@@ -29,13 +26,6 @@ property_map create_meta_class()
     add_property<self>(&map, "indent_offset", &self::get_indent_offset, &self::set_indent_offset);
     add_property<self>(&map, "dark_content", &self::get_dark_content, &self::set_dark_content);
     return map;
-}
-
-void slide(table_row* row, double from_y, double to_y)
-{
-    const double now = time_now_seconds();
-    row->set_position({ row->bounds().x1, from_y });
-    animate_position(row, axis::vertical, { { now, from_y }, { now + shunt_time, to_y } });
 }
 
 } // namespace
@@ -187,98 +177,6 @@ void table_control::move_to_end()
     go_to_row(find_selectable_row(get_num_rows() - 1, -1));
 }
 
-// Reordering.
-
-void table_control::begin_drag(int row, point p)
-{
-    if (drag || !slots.find(row) || !source().can_move_row(row))
-        return;
-    const SP<table_row> lifted = std::move(slots[row].shown);
-    jump_to(lifted.get(), destination_bounds(lifted.get()));
-    lifted->set_z_order(dragged_z_order);
-    drag = { row, row, lifted, p - point{ lifted->bounds().x1, lifted->bounds().y1 } };
-}
-
-void table_control::update_drag(point p)
-{
-    if (!drag)
-        return;
-    const rect& lifted = drag->lifted->bounds();
-    drag->lifted->set_position({ lifted.x1, p.y - drag->grab_offset.y });
-    const int under = row_height > 0 ? truncate_to<int>((lifted.y1 + lifted.height() / 2) / row_height) : -1;
-    const int drop_row = std::min(under, get_num_rows() - 1);
-    if (std::exchange(drag->drop_row, drop_row) != drop_row)
-        shunt_controls_for_drag();
-}
-
-void table_control::shunt_controls_for_drag()
-{
-    slots.for_each([&](int row, table_row* shown) {
-        const double y = row_bounds(row).y1;
-        if (destination_bounds(shown).y1 == y)
-            return;
-        if (position_animation* running = find_position_animation(shown, axis::vertical))
-            running->add_key_frame(std::max(time_now_seconds() + shunt_time, running->last_time()), y);
-        else
-            slide(shown, shown->bounds().y1, y);
-    });
-}
-
-void table_control::commit_drag()
-{
-    if (!drag)
-        return;
-    const SP<control> held = hold();
-    const row_drag done = put_down_dragged_row();
-    const int to = std::min(done.drop_row, get_num_rows() - 1);
-    const double let_go_at = done.lifted->bounds().y1;
-    const bool was_selected = is_selected(done.row);
-
-    // In a tree a row takes along what lies below it, and so may end elsewhere.
-    int row = to;
-    moved_to = &row;
-    const bool moved = to >= 0 && to != done.row && source().move_row(done.row, to, drop_parent(done.row, to));
-    moved_to = nullptr;
-    if (moved)
-    {
-        if (was_selected && row < get_num_rows())
-            selection.add(row);
-        show_selection(false);
-        if (table_row* shown = slots.find(row))
-            slide(shown, let_go_at, row_bounds(row).y1);
-    }
-    shunt_controls_for_drag();
-}
-
-// A row cannot get below itself. Dropped behind its own children, it stays at its level.
-int table_control::drop_parent(int row, int drop_row)
-{
-    const int parent = calculate_drag_parent_row(drop_row);
-    for (int above = parent; above >= row; above = source().get_row_parent(above))
-        if (above == row)
-            return source().get_row_parent(row);
-    return parent;
-}
-
-void table_control::cancel_drag()
-{
-    if (!drag)
-        return;
-    put_down_dragged_row();
-    shunt_controls_for_drag();
-}
-
-row_drag table_control::put_down_dragged_row()
-{
-    const row_drag done = *std::exchange(drag, std::nullopt);
-    done.lifted->set_z_order(0);
-    if (slots.contains(done.row))
-        slots[done.row].shown = done.lifted;
-    else
-        remove_child(done.lifted.get());
-    return done;
-}
-
 // What the theme sets.
 
 void table_control::set_row_padding(rect padding)
@@ -340,10 +238,7 @@ void table_control::rows_inserted(int first, int count, bool animate)
     if (widest_row >= first)
         widest_row += count;
     if (tracked_row >= first)
-    {
-        tracked_row += count;
-        follow_tracked_row();
-    }
+        move_tracked_row(tracked_row + count);
     end_update();
 }
 
@@ -373,21 +268,11 @@ void table_control::rows_erased(int first, int count, bool animate)
     if (drag)
         drag->rows_erased(first, count);
 
-    if (widest_row >= end)
-        widest_row -= count;
-    else if (widest_row >= first)
+    const auto number_now = [=](int row) { return row < end ? -1 : row - count; };
+    if (widest_row >= first && (widest_row = number_now(widest_row)) < 0)
         forget_widest_row();
-
-    if (tracked_row >= end)
-    {
-        tracked_row -= count;
-        follow_tracked_row();
-    }
-    else if (tracked_row >= first)
-    {
-        tracked_position = get_tracked_position();
-        tracked_row = -1;
-    }
+    if (tracked_row >= first)
+        move_tracked_row(number_now(tracked_row));
     end_update();
 }
 
@@ -447,14 +332,19 @@ void table_control::follow_viewport()
         first_visible_row = std::max(0, truncate_to<int>(std::min(viewport.y1 / row_height, double(INT_MAX / 2))));
 }
 
-// The scroll area is about to keep the tracked row at the top. Going there already saves making the rows in view twice,
-// and the layout sets it right if the area decides otherwise.
-void table_control::follow_tracked_row()
+void table_control::move_tracked_row(int row)
 {
-    if (viewport.y1 <= 0)
-        return;
-    first_visible_row = tracked_row;
-    mark_layout_dirty();
+    const point before = get_tracked_position();
+    tracked_row = row;
+    if (row < 0)
+        tracked_position = before;
+    else if (viewport.y1 > 0)
+    {
+        // The scroll area is about to keep the row at the top. Going there already saves making the rows in view twice,
+        // and the layout sets it right if the area decides otherwise.
+        first_visible_row = row;
+        mark_layout_dirty();
+    }
 }
 
 void table_control::track_position(point position)
@@ -554,16 +444,6 @@ SP<table_row> table_control::update_cell(int row, SP<control> content)
 SP<table_row> table_control::wrap_control(int, SP<control> content)
 {
     return new table_row(std::move(content), row_theme_class);
-}
-
-void table_control::renew_dragged_row()
-{
-    const SP<table_row> fresh = drag ? update_cell(drag->row, source().create_control(drag->row)) : nullptr;
-    if (!fresh)
-        return;
-    fresh->set_bounds(drag->lifted->bounds());
-    fresh->set_z_order(dragged_z_order);
-    remove_child(std::exchange(drag->lifted, fresh).get());
 }
 
 void table_control::drop_rows(const row_slots::row_list& rows)

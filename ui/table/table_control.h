@@ -61,7 +61,7 @@ public:
     virtual void move_left() {}
     virtual void move_right() {}
 
-    // Reordering with the mouse. Points are the list's own. The drag is cancelled when its row goes.
+    // Reordering with the mouse: table_reordering.cpp. Points are the list's own. A drag ends when its row goes.
 
     // Does nothing unless the row is in view and the source lets it move.
     void begin_drag(int row, point p);
@@ -129,7 +129,8 @@ private:
     };
 
     void follow_viewport();
-    void follow_tracked_row();
+    // The row has got another number; -1 when it has gone.
+    void move_tracked_row(int row);
     bool calculate_subscription();
     void fetch_rows(int first_rising_row);
     SP<table_row> update_cell(int row, SP<control> content);
