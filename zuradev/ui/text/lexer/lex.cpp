@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/lexer/lex.h"
 
 #include "zuradev/ui/text/lexer/lexer.h"
+#include "zuradev/ui/text/lexer/token_ends.h"
 
 using zevur::usubstring;
 
@@ -13,17 +14,6 @@ int nextGeneration()
 {
     static std::atomic<uint32_t> counter = 0;
     return int(++counter & INT_MAX);
-}
-
-bool isSeparator(wchar_t c)
-{
-    static constexpr auto table = [] {
-        std::array<bool, symbolCount> separators = {};
-        for (char separator : std::string_view("\t\n ()-.<>[]"))
-            separators[separator] = true;
-        return separators;
-    }();
-    return table[symbolOf(c)];
 }
 
 // The lexing of one line.
@@ -155,21 +145,6 @@ private:
     std::vector<TokenInfo>& tokens;
 };
 } // namespace
-
-const wchar_t* endOfToken(const wchar_t* begin, const wchar_t* end)
-{
-    const wchar_t* position = begin;
-    while (position != end && !isSeparator(*position))
-        ++position;
-    if (position == end || (position != begin && *position != ' '))
-        return position;
-
-    wchar_t separator = *position++;
-    if (separator == ' ' || separator == '\t')
-        while (position != end && *position == separator)
-            ++position;
-    return position;
-}
 
 LexerState* lex(oniguruma::wcmatch& match, LexerState* state, usubstring line, std::vector<TokenInfo>& tokens)
 {

@@ -20,9 +20,6 @@ struct TokenInfo
 // Patterns see no more of a line than this; the rest takes the scope in force there.
 constexpr size_t maxLexedLineLength = 100'000;
 
-// Within a run of one scope, a token is a word with the blanks after it, a row of tabs, or one other separator.
-const wchar_t* endOfToken(const wchar_t* begin, const wchar_t* end);
-
 // Appends the tokens of one line, given with its line feed, and answers the state in which the next line begins.
 // It never throws and always ends, whatever the grammar. The caller holds the mutex of the lexer's NewSyntax.
 LexerState* lex(oniguruma::wcmatch& match, LexerState* state, zevur::usubstring line, std::vector<TokenInfo>& tokens);

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/token/token_batch.h"
 
 #include "base/byte_block.h"
+#include "zuradev/ui/text/lexer/token_ends.h"
 #include "zuradev/ui/text/token/recent_tokens.h"
 
 using zevur::usubstring;
@@ -8,40 +9,7 @@ using zevur::usubstring;
 namespace
 {
 
-// Text is cut so many characters at a time, one for each bit of a word.
-constexpr size_t stride = 64;
-
-template <class... Chars>
-uint64_t findInStride(const char* bytes, Chars... wanted)
-{
-    uint64_t found = 0;
-#pragma GCC unroll 4
-    for (size_t at = 0; at < stride; at += byte_block_size)
-        found |= uint64_t(find_in_block(bytes + at, wanted...)) << at;
-    return found;
-}
-
-// Finds the places that endOfToken would, without a branch for each character.
-class TokenStarts
-{
-public:
-    // Bit i tells whether a token begins with byte i. The strides follow each other.
-    uint64_t next(const char* bytes)
-    {
-        uint64_t lone = findInStride(bytes, '\n', '(', ')', '-', '.', '<', '>', '[', ']');
-        uint64_t tabs = findInStride(bytes, '\t');
-        uint64_t blanks = findInStride(bytes, ' ');
-        return lone | after(lone, lastLone) | (tabs ^ after(tabs, lastTabs)) | (after(blanks, lastBlanks) & ~blanks);
-    }
-
-private:
-    static uint64_t after(uint64_t places, uint64_t& last)
-    {
-        return places << 1 | std::exchange(last, places) >> (stride - 1);
-    }
-
-    uint64_t lastLone = 0, lastTabs = 0, lastBlanks = 0;
-};
+constexpr size_t stride = TokenStarts::stride;
 
 void cutWords(usubstring text, const char* bytes, TokenKind kind, RecentTokens& out)
 {

@@ -1,5 +1,7 @@
 #include "zuradev/ui/text/token/token_sink.h"
 
+#include "zuradev/ui/text/lexer/token_ends.h"
+
 using zevur::usubstring;
 
 TokenCollector::TokenCollector(TokenTable& table) : table(table)

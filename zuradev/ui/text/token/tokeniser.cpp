@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/token/tokeniser.h"
 
+#include "zuradev/ui/text/lexer/token_ends.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
 
 #include <utility>
