@@ -40,6 +40,5 @@ recti view_bounds(px_window_t* window);
 using pixel_memory = c_ptr<uint32_t, std::free>;
 pixel_memory allocate_pixels(size_t count);
 // Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale. Only
-// the rows that they touch need to be there.
-// What the buffer holds between them afterwards is not to be shown.
+// the rows that they touch need to be there, and what the buffer holds between them afterwards is not to be shown.
 void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty);

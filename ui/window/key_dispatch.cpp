@@ -86,6 +86,7 @@ void key_dispatch::clear_input_state()
     if (automata.has_buffered_events())
     {
         automata.clear_buffered_events();
+        // The keys that were held back reached no control. A press without a key tells them that there was one.
         px_event_t no_key{ .type = px_event_type::key, .window = owner.px_window(), .key = { .pressed = true } };
         owner.handle_event(&no_key);
     }
