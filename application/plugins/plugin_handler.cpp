@@ -20,6 +20,21 @@ void plugin_handler::create_commands(command_list* commands)
     loader->create_text_commands(get_view(), commands);
 }
 
+void plugin_handler::on_new()
+{
+    loader->run_view_callback("on_new", get_view());
+}
+
+void plugin_handler::on_clone()
+{
+    loader->run_view_callback("on_clone", get_view());
+}
+
+void plugin_handler::on_close()
+{
+    loader->run_buffer_callback("on_close", get_text_buffer());
+}
+
 void plugin_handler::on_modified()
 {
     loader->run_buffer_callback("on_modified", get_text_buffer());

@@ -15,6 +15,9 @@ public:
 
     void create_commands(command_list* commands) override;
 
+    void on_new() override;
+    void on_clone() override;
+    void on_close() override;
     void on_modified() override;
     void on_selection_modified() override;
     void on_load() override;

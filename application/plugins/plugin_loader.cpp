@@ -1,5 +1,6 @@
 #include "application/plugins/plugin_loader.h"
 
+#include "application/plugins/console_line.h"
 #include "application/plugins/plugin_api.h"
 #include "application/plugins/plugin_handler.h"
 #include "application/plugins/python_command.h"
@@ -129,6 +130,11 @@ void plugin_loader::create_window_commands(edit_window* window, command_list* ou
 void plugin_loader::create_text_commands(const SP<TextBufferView>& view, command_list* out)
 {
     enter_python([&] { create_python_commands("create_text_commands", out, wrap_view(view)); });
+}
+
+void plugin_loader::run_line(const std::string& code, edit_window* window, const SP<TextBufferView>& view)
+{
+    exec_string_with_context(code, window, view);
 }
 
 void plugin_loader::recreate_commands()

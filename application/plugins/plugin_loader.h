@@ -1,19 +1,16 @@
 #pragma once
 
-#include "ui/control/control.h"
+#include "application/window/window_services.h"
 #include "zuradev/ui/text/files/file_manager.h"
 
-class edit_window;
-class settings_loader;
 class TextBuffer;
-class TextBufferView;
 class zuradev_text_control;
 struct completion_record;
 
 // The editor's side of the plugins: it has the module "corvane_plugin" load their files and follow changes to them,
 // turns their command objects into commands, and brings them events and questions. A Python error is printed, and goes
 // no further. There is one, on the main thread, from before the first text control until after the last.
-class plugin_loader
+class plugin_loader final : public window_plugins
 {
 public:
     plugin_loader();
@@ -33,13 +30,15 @@ public:
 
     command* find_application_command(const_substring name) const;
     // Both append.
-    void create_window_commands(edit_window* window, command_list* out);
+    void create_window_commands(edit_window* window, command_list* out) override;
     void create_text_commands(const SP<TextBufferView>& view, command_list* out);
     // Deletes the plugins' commands and all of the registered controls', which make them anew. None may be running.
     void recreate_commands();
 
-    void register_window_control(edit_window* window);
-    void deregister_window_control(edit_window* window) { std::erase(window_controls, window); }
+    void run_line(const std::string& code, edit_window* window, const SP<TextBufferView>& view) override;
+
+    void register_window_control(edit_window* window) override;
+    void deregister_window_control(edit_window* window) override { std::erase(window_controls, window); }
     void register_text_control(zuradev_text_control* text);
     void deregister_text_control(zuradev_text_control* text) { std::erase(text_controls, text); }
     // The oldest first.

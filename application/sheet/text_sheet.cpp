@@ -1,6 +1,5 @@
 #include "application/sheet/text_sheet.h"
 
-#include "application/plugins/plugin_loader.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/file_source.h"
 #include "application/sheet/file_types.h"
@@ -69,9 +68,8 @@ std::string syntax_for_file(const_substring path)
     return syntax.empty() ? plain_text_syntax : toUtf8(syntax);
 }
 
-text_sheet::text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader,
-                       plugin_loader* plugins)
-    : file_system(file_system), packages(packages), loader(loader), plugins(plugins)
+text_sheet::text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader)
+    : file_system(file_system), packages(packages), loader(loader)
 {}
 
 text_sheet::~text_sheet()
@@ -110,8 +108,8 @@ void text_sheet::show_minimap(bool show)
 void text_sheet::new_file(const_substring syntax)
 {
     set_document(make_sp<TextBuffer>(), syntax);
-    if (plugins)
-        plugins->run_view_callback("on_new", get_view());
+    if (zuradev_text_control::handler* plugins = get_text_control()->get_handler())
+        plugins->on_new();
 }
 
 void text_sheet::open_file(const_substring path, FileEncoding encoding)
@@ -129,7 +127,7 @@ void text_sheet::open_file(const_substring path, FileEncoding encoding)
 
 SP<sheet> text_sheet::clone()
 {
-    const auto twin = make_sp<text_sheet>(file_system, packages, loader, plugins);
+    const auto twin = make_sp<text_sheet>(file_system, packages, loader);
     twin->state = state;
     twin->minimap_shown = minimap_shown;
     twin->set_document(get_view()->buffer(), controls->get_syntax());
@@ -139,8 +137,8 @@ SP<sheet> text_sheet::clone()
     view.options()->notify_change();
     view.autoSelectionSet() = get_view()->selectionSet();
     view.setTranslation(get_view()->translation(), false);
-    if (plugins)
-        plugins->run_view_callback("on_clone", twin->get_view());
+    if (zuradev_text_control::handler* plugins = twin->get_text_control()->get_handler())
+        plugins->on_clone();
     return twin;
 }
 

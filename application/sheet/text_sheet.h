@@ -7,7 +7,6 @@
 
 class catalogue;
 class disk_check;
-class plugin_loader;
 class px_file_system;
 class settings_loader;
 class sheet_controls;
@@ -27,7 +26,7 @@ class text_sheet final : public sheet
 {
 public:
     // All are borrowed.
-    text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader, plugin_loader* plugins);
+    text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader);
     ~text_sheet() override;
 
     // These two may come before the document.
@@ -76,7 +75,6 @@ private:
     px_file_system* const file_system;
     catalogue* const packages;
     settings_loader* const loader;
-    plugin_loader* const plugins;
 
     window_state state;
     bool minimap_shown = true;

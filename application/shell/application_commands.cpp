@@ -8,7 +8,7 @@
 #include "base/memory_arena.h"
 #include "base/path.h"
 #include "px/system_services.h"
-#include "ui/model/command.h"
+#include "ui/control/target_command.h"
 #include "ui/settings/settings_loader.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/virtual_directory.h"
@@ -18,37 +18,6 @@
 
 namespace
 {
-
-// What is left out is as for any command.
-struct command_row
-{
-    using question = bool (*)(window_list&, const value& args);
-
-    const char* name;
-    void (*run)(window_list&, const value& args);
-    const char* caption = nullptr;
-    question is_enabled = nullptr;
-    question is_checked = nullptr;
-};
-
-class application_command final : public command
-{
-public:
-    application_command(window_list& windows, const command_row& row) : windows(windows), row(row) {}
-
-    const char* name() const override { return row.name; }
-    const char* description(const value& args, string_buffer* buffer) override
-    {
-        return row.caption ? row.caption : command::description(args, buffer);
-    }
-    void run(const value& args) override { row.run(windows, args); }
-    bool is_enabled(const value& args) override { return !row.is_enabled || row.is_enabled(windows, args); }
-    bool is_checked(const value& args) override { return row.is_checked && row.is_checked(windows, args); }
-
-private:
-    window_list& windows;
-    const command_row& row;
-};
 
 // Opens the entry "index" of a history. A menu has a fixed row of these, and shows as many as there are entries.
 class open_recent_command final : public command
@@ -210,18 +179,20 @@ void open_url(window_list&, const value& args)
         px_open_url(url.c_str());
 }
 
-constexpr command_row rows[] = {
-    { "prompt_open_file", prompt_open_file, "Open File" },
-    { "prompt_open_folder", prompt_open_folder, "Open Folder" },
-    { "prompt_open", prompt_open, "Open" },
+constexpr target_command<window_list>::row table[] = {
+    { .name = "prompt_open_file", .run = prompt_open_file, .caption = "Open File" },
+    { .name = "prompt_open_folder", .run = prompt_open_folder, .caption = "Open Folder" },
+    { .name = "prompt_open", .run = prompt_open, .caption = "Open" },
     { "prompt_open_project", [](window_list& windows, const value&) { windows.prompt_open_project(); } },
     { "clear_recent_projects", [](window_list& windows, const value&) { windows.clear_recent_projects(); } },
-    { .name = "open_file", .run = open_file, .is_enabled = names_file },
+    { "open_file", open_file, names_file },
     { "new_file", new_file },
     { "new_window", [](window_list& windows, const value&) { windows.show_new_window(); } },
     { "show_about_window", show_about },
-    { "exit", [](window_list& windows, const value&) { windows.quit(); }, "Quit" },
-    { "hot_exit", [](window_list& windows, const value&) { windows.hot_quit(); }, "Hot Quit" },
+    { .name = "exit", .run = [](window_list& windows, const value&) { windows.quit(); }, .caption = "Quit" },
+    { .name = "hot_exit",
+      .run = [](window_list& windows, const value&) { windows.hot_quit(); },
+      .caption = "Hot Quit" },
     { .name = "set_user_setting", .run = set_user_setting, .is_checked = user_setting_holds },
     { "open_url", open_url },
 };
@@ -230,9 +201,7 @@ constexpr command_row rows[] = {
 
 void create_application_commands(window_list& windows, command_list* commands)
 {
-    for (const command_row& row : rows)
-        commands->push_back(std::make_unique<application_command>(windows, row));
-
+    add_commands(windows, table, commands);
     commands->push_back(std::make_unique<open_recent_command>(
         "open_recent_folder", windows.recent_folders(), [&windows](std::string path) { windows.open_folder(path); }));
     commands->push_back(

@@ -4,6 +4,7 @@
 #include "application/project/project_file.h"
 #include "application/shell/application_commands.h"
 #include "application/shell/open_requests.h"
+#include "application/shell/update_check.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
 #include "base/build_info.h"
@@ -78,7 +79,7 @@ value write_window(window* written, edit_window::session_data mode)
 window_list::window_list(px_file_system* file_system, catalogue* packages, settings_loader* loader,
                          plugin_loader* plugins, SP<settings> global_settings, SP<settings> session_settings,
                          const binding_map* bindings, const pointer_binding_map* pointer_bindings, const theme* look)
-    : services_{ this, file_system, packages, loader, plugins, std::move(global_settings) },
+    : services_{ this, file_system, packages, loader, plugins, std::move(global_settings) }, plugins(plugins),
       session_settings(std::move(session_settings)), bindings(bindings), pointer_bindings(pointer_bindings), look(look)
 {
     create_application_commands(*this, &commands);
@@ -212,7 +213,12 @@ command* window_list::find_command(const_substring name)
     for (const auto& candidate : commands)
         if (candidate->name() == name)
             return candidate.get();
-    return services_.plugins ? services_.plugins->find_application_command(name) : nullptr;
+    return plugins ? plugins->find_application_command(name) : nullptr;
+}
+
+void window_list::window_focused()
+{
+    maybe_check_for_update();
 }
 
 void window_list::handle_command_line(const command_line& cl, void (*on_file_closed)(void*), void* argument)

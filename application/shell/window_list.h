@@ -7,6 +7,7 @@
 #include "ui/window/window.h"
 
 class binding_map;
+class plugin_loader;
 class pointer_binding_map;
 struct command_line;
 
@@ -85,6 +86,7 @@ public:
 
     void auto_save_required() override { keeper.auto_saves.auto_save_required(); }
     void auto_save_required_now() override { keeper.auto_saves.auto_save_required_now(); }
+    void window_focused() override;
 
     bool hot_exit_enabled() const;
     bool can_quit() override { return keeper.can_quit(); }
@@ -99,6 +101,7 @@ private:
     void restore_window(const value_map& entry);
 
     const window_services services_;
+    const plugin_loader* const plugins;
     const SP<settings> session_settings;
     const binding_map* const bindings;
     const pointer_binding_map* const pointer_bindings;

@@ -1,9 +1,8 @@
-#include "application/window/core_commands.h"
-
+#include "application/pane/grid_layout.h"
 #include "application/sheet/file_types.h"
-#include "application/sheet/grid_layout.h"
 #include "application/window/edit_window.h"
 #include "application/window/panel_host.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_display.h"
 #include "application/window/window_variables.h"
 #include "base/memory_arena.h"
@@ -232,7 +231,4 @@ constexpr window_command::row table[] = {
 
 } // namespace
 
-std::span<const window_command::row> core_window_commands()
-{
-    return table;
-}
+const window_command_table core_window_commands = table;

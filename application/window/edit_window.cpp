@@ -1,21 +1,17 @@
 #include "application/window/edit_window.h"
 
 #include "application/overlay/overlay_control.h"
+#include "application/pane/group_area.h"
 #include "application/panel/console_panel.h"
 #include "application/panel/input_panel.h"
 #include "application/panel/status_bar.h"
-#include "application/plugins/console_line.h"
-#include "application/plugins/plugin_loader.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
-#include "application/shell/update_check.h"
-#include "application/window/core_commands.h"
-#include "application/window/group_area.h"
 #include "application/window/panel_host.h"
-#include "application/window/project_commands.h"
 #include "application/window/side_bar.h"
 #include "application/window/tab_menus.h"
 #include "application/window/window_builds.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_display.h"
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
@@ -33,7 +29,7 @@
 
 edit_window::edit_window(window_owner* windows, int id, const std::string& project_file_name,
                          px_file_system* file_system, catalogue* packages, settings_loader* loader,
-                         plugin_loader* plugins, SP<settings> preferences, SP<settings> session_settings)
+                         window_plugins* plugins, SP<settings> preferences, SP<settings> session_settings)
     : id_(id), handle(make_sp<reference>()), services_{ windows, file_system, packages,
                                                         loader,  plugins,     std::move(preferences) },
       project_settings_(make_sp<settings>()), auto_complete_state_(std::make_unique<filter_state>()),
@@ -75,7 +71,9 @@ void edit_window::add_panels()
     panels_->add("input", make_sp<input_panel>(services_.loader));
     const auto console = make_sp<console_panel>(services_.loader);
     if (services_.plugins)
-        console->run_line = [this](const auto& line, const auto& view) { exec_string_with_context(line, this, view); };
+        console->run_line = [this](const auto& line, const auto& view) {
+            services_.plugins->run_line(line, this, view);
+        };
     panels_->add("console", console);
 }
 
@@ -243,7 +241,7 @@ void edit_window::input_focus_gained()
     for (int group = 0; group < num_groups(); ++group)
         if (const SP<text_sheet> in_view = as_text_sheet(get_selected_sheet_in_group(group, true)))
             in_view->disk().start();
-    maybe_check_for_update();
+    services_.windows->window_focused();
 }
 
 // While a panel or the side bar has the keys, the groups still get commands such as "save", but the text gets none.
@@ -264,11 +262,9 @@ void edit_window::create_commands(command_list* commands)
 {
     if (services_.plugins)
         services_.plugins->create_window_commands(this, commands);
-    add_window_commands(*this, core_window_commands(), commands);
-    add_window_commands(*this, find_window_commands(), commands);
-    add_window_commands(*this, project_window_commands(), commands);
-    add_window_commands(*this, build_window_commands(), commands);
-    add_window_commands(*this, overlay_window_commands(), commands);
+    for (const window_command_table& table : { core_window_commands, search_window_commands, project_window_commands,
+                                               build_window_commands, overlay_window_commands })
+        add_commands(*this, table, commands);
 }
 
 command* edit_window::find_command(const_substring name)

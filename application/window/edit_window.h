@@ -1,7 +1,7 @@
 #pragma once
 
+#include "application/pane/pane_container_control.h"
 #include "application/panel/dialog_panel_control.h"
-#include "application/sheet/pane_container_control.h"
 #include "application/sheet/sheet_list.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_services.h"
@@ -55,7 +55,7 @@ public:
 
     // It starts without sheets, and otherwise as "new_window_settings" of the session's layer says.
     edit_window(window_owner* windows, int id, const std::string& project_file_name, px_file_system* file_system,
-                catalogue* packages, settings_loader* loader, plugin_loader* plugins, SP<settings> preferences,
+                catalogue* packages, settings_loader* loader, window_plugins* plugins, SP<settings> preferences,
                 SP<settings> session_settings);
     ~edit_window() override;
 

@@ -1,4 +1,3 @@
-#include "application/plugins/plugin_loader.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/close_sheets.h"
@@ -9,6 +8,7 @@
 #include "ui/model/history_list.h"
 #include "ui/settings/setting_or.h"
 #include "ui/window/window.h"
+#include "zuradev/ui/control/text_control_handler.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 namespace
@@ -136,8 +136,8 @@ void edit_window::on_pre_close(sheet* closing)
     file_history().commit_entry(closing->get_file_path());
     finder().forget(*closing);
     as_text_sheet(closing)->run_on_close_callbacks();
-    if (services().plugins)
-        services().plugins->run_buffer_callback("on_close", &closing->get_buffer());
+    if (zuradev_text_control::handler* plugins = as_text_sheet(closing)->get_text_control()->get_handler())
+        plugins->on_close();
 }
 
 void edit_window::on_post_close(sheet*)

@@ -1,6 +1,6 @@
+#include "application/pane/group_area.h"
 #include "application/panel/status_bar.h"
 #include "application/window/edit_window.h"
-#include "application/window/group_area.h"
 #include "application/window/panel_host.h"
 #include "application/window/side_bar.h"
 #include "ui/widgets/drag_resizer.h"

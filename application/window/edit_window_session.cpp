@@ -1,7 +1,7 @@
+#include "application/pane/group_area.h"
 #include "application/project/project_file.h"
 #include "application/window/document_session.h"
 #include "application/window/edit_window.h"
-#include "application/window/group_area.h"
 #include "application/window/panel_host.h"
 #include "application/window/side_bar.h"
 #include "application/window/window_builds.h"

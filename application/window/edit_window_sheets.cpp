@@ -1,7 +1,7 @@
+#include "application/pane/group_area.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
-#include "application/window/group_area.h"
 #include "application/window/sheet_paths.h"
 #include "application/window/window_display.h"
 #include "application/window/window_folders.h"
@@ -59,7 +59,7 @@ void show_in_group(sheet_list& sheets, const SP<sheet>& added, int group, unsign
 SP<text_sheet> edit_window::create_text_sheet()
 {
     const window_services& lent = services();
-    auto made = make_sp<text_sheet>(lent.file_system, lent.packages, lent.loader, lent.plugins);
+    auto made = make_sp<text_sheet>(lent.file_system, lent.packages, lent.loader);
     adopt(*made);
     return made;
 }

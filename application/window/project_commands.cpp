@@ -1,6 +1,6 @@
-#include "application/window/project_commands.h"
-
 #include "application/project/workspace_list.h"
+#include "application/window/edit_window.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
 #include "ui/settings/value_conversion.h"
@@ -66,7 +66,4 @@ constexpr window_command::row table[] = {
 
 } // namespace
 
-std::span<const window_command::row> project_window_commands()
-{
-    return table;
-}
+const window_command_table project_window_commands = table;

@@ -1,6 +1,7 @@
 #include "application/window/window_builds.h"
 
 #include "application/window/edit_window.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_project.h"
 #include "application/window/window_variables.h"
 #include "base/log.h"
@@ -61,7 +62,7 @@ const char* describe_choice(edit_window& w, const value& args, string_buffer* bu
     return buffer->c_str();
 }
 
-constexpr window_command::row commands[] = {
+constexpr window_command::row table[] = {
     { .name = "build",
       .run = [](edit_window& w, const value& args) { w.builds().build(variant_of(args)); },
       .is_visible = is_build_visible },
@@ -77,10 +78,7 @@ constexpr window_command::row commands[] = {
 
 } // namespace
 
-std::span<const window_command::row> build_window_commands()
-{
-    return commands;
-}
+const window_command_table build_window_commands = table;
 
 int window_builds::get_build_system_by_index() const
 {

@@ -2,8 +2,8 @@
 
 #include "application/overlay/palette_entries.h"
 #include "application/project/build_system.h"
-#include "application/window/window_command.h"
 
+class edit_window;
 struct error;
 
 // The window's side of building: which build system is in force, and running it.
@@ -42,6 +42,3 @@ private:
     edit_window& owner;
     std::string build_system;
 };
-
-// "build", "set_build_system" and "toggle_save_all_on_build".
-std::span<const window_command::row> build_window_commands();

@@ -1,7 +1,7 @@
 #include "application/window/window_display.h"
 
+#include "application/pane/group_area.h"
 #include "application/sheet/text_sheet.h"
-#include "application/window/group_area.h"
 #include "application/window/side_bar.h"
 #include "px/menu.h"
 #include "ui/settings/settings_loader.h"

@@ -1,8 +1,8 @@
 #include "application/window/window_find.h"
 
-#include "application/find/find_in_files_panel.h"
 #include "application/find/find_panel.h"
 #include "application/window/edit_window.h"
+#include "application/window/find_in_files_panel.h"
 #include "application/window/panel_host.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "application/find/find_state.h"
-#include "application/window/window_command.h"
 
+class edit_window;
 class sheet;
 class zuradev_text_control;
 
@@ -39,6 +39,3 @@ private:
     edit_window& owner;
     SP<zuradev_text_control> result_buffer;
 };
-
-// The commands that find and replace, switch the options, and walk the results.
-std::span<const window_command::row> find_window_commands();

@@ -8,6 +8,7 @@
 #include "application/window/goto_files.h"
 #include "application/window/select_file.h"
 #include "application/window/window_builds.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
 #include "ui/settings/value_conversion.h"
@@ -24,17 +25,14 @@ void show_overlay(edit_window& w, const value& args)
         w.show_overlay(w.lookup_overlay(name), args);
 }
 
-constexpr window_command::row commands[] = {
+constexpr window_command::row table[] = {
     { "show_overlay", show_overlay },
     { "prompt_select_file", [](edit_window& w, const value&) { w.overlays().prompt_select_file(); } },
 };
 
 } // namespace
 
-std::span<const window_command::row> overlay_window_commands()
-{
-    return commands;
-}
+const window_command_table overlay_window_commands = table;
 
 SP<overlay_control> window_overlays::create_overlay(const_substring name, int group)
 {

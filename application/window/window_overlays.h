@@ -2,8 +2,8 @@
 
 #include "application/overlay/filter_window_state.h"
 #include "application/overlay/goto_anything_file_handler.h"
-#include "application/window/window_command.h"
 
+class edit_window;
 class overlay_control;
 
 // The window's side of its overlays and choosers: it makes them, serves goto anything, and keeps what they remember.
@@ -35,6 +35,3 @@ public:
 private:
     edit_window& owner;
 };
-
-// "show_overlay" and "prompt_select_file".
-std::span<const window_command::row> overlay_window_commands();

@@ -1,9 +1,9 @@
 #include "application/window/window_project.h"
 
 #include "application/overlay/show_filter_window.h"
+#include "application/pane/group_area.h"
 #include "application/project/project_file.h"
 #include "application/project/workspace_list.h"
-#include "application/window/group_area.h"
 #include "application/window/side_bar.h"
 #include "application/window/window_builds.h"
 #include "application/window/window_display.h"

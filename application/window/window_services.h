@@ -1,16 +1,15 @@
 // What an editor window borrows from the application.
 #pragma once
 
-#include "base/substring.h"
+#include "ui/control/control.h"
 #include "ui/settings/settings.h"
 
 class catalogue;
-class command;
 class edit_window;
 class history_list;
-class plugin_loader;
 class px_file_system;
 class settings_loader;
+class TextBufferView;
 class window;
 class workspace_list;
 
@@ -33,8 +32,28 @@ public:
     virtual void auto_save_required() = 0;
     virtual void auto_save_required_now() = 0;
 
+    // One of the windows has gained the focus.
+    virtual void window_focused() = 0;
+
 protected:
     ~window_owner() = default;
+};
+
+// The plugins, as a window sees them. They hear of its documents from the text controls.
+class window_plugins
+{
+public:
+    // For the window's constructor and destructor.
+    virtual void register_window_control(edit_window* window) = 0;
+    virtual void deregister_window_control(edit_window* window) = 0;
+
+    // Appends.
+    virtual void create_window_commands(edit_window* window, command_list* out) = 0;
+    // Of the console. The view may be null.
+    virtual void run_line(const std::string& code, edit_window* window, const SP<TextBufferView>& view) = 0;
+
+protected:
+    ~window_plugins() = default;
 };
 
 struct window_services
@@ -43,6 +62,6 @@ struct window_services
     px_file_system* file_system;
     catalogue* packages;
     settings_loader* loader;
-    plugin_loader* plugins; // may be null
+    window_plugins* plugins; // may be null
     SP<settings> preferences;
 };

@@ -71,6 +71,7 @@ public:
     command* find_command(const_substring name) override;
     void auto_save_required() override { auto_saves_asked_for++; }
     void auto_save_required_now() override { auto_saves_asked_for++; }
+    void window_focused() override {}
 
     const temp_dir files; // is the virtual current directory at first
     scripted_dialogs dialogs;

@@ -1,4 +1,4 @@
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 #include "application/window/goto_files.h"
 #include "application/window/panel_host.h"
 #include "application/window/window_folders.h"

@@ -1,7 +1,7 @@
 #include "application/overlay/filter_window_state.h"
 #include "application/overlay/quick_panel_overlay.h"
 #include "application/overlay/quick_panel_source.h"
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 #include "tests/application/overlay/overlay_fixture.h"
 #include "ui/table/table_row.h"
 

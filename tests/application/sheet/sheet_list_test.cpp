@@ -1,4 +1,4 @@
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 #include "application/window/side_bar.h"
 #include "application/window/window_display.h"
 #include "tests/support/editor_fixture.h"

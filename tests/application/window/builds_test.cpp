@@ -4,6 +4,7 @@
 #include "tests/support/editor_fixture.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/value_literal.h"
+#include "ui/model/command.h"
 
 #include <gmock/gmock.h>
 

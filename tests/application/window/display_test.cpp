@@ -1,4 +1,4 @@
-#include "application/window/group_area.h"
+#include "application/pane/group_area.h"
 #include "application/window/side_bar.h"
 #include "application/window/window_display.h"
 #include "px/menu.h"

@@ -1,4 +1,4 @@
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 #include "application/window/sheet_paths.h"
 #include "application/window/window_display.h"
 #include "application/window/window_variables.h"

@@ -26,6 +26,11 @@ public:
     // A built-in command hides one of these that has its name.
     virtual void create_commands(command_list* commands) = 0;
 
+    // Only a document's sheet tells of these.
+    virtual void on_new() {}
+    virtual void on_clone() {}
+    virtual void on_close() {}
+
     virtual void on_modified() = 0;
     virtual void on_selection_modified() = 0;
     virtual void on_load() = 0;

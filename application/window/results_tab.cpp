@@ -1,4 +1,4 @@
-#include "application/find/results_tab.h"
+#include "application/window/results_tab.h"
 
 #include "application/find/search_report.h"
 #include "application/window/edit_window.h"

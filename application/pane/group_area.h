@@ -1,7 +1,7 @@
 #pragma once
 
-#include "application/sheet/grid_layout_control.h"
-#include "application/sheet/pane_container_control.h"
+#include "application/pane/grid_layout_control.h"
+#include "application/pane/pane_container_control.h"
 #include "application/sheet/sheet_list.h"
 
 // The middle of a window: its sheets, and a pane for each of their groups.

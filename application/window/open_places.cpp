@@ -1,8 +1,8 @@
-#include "application/find/open_places.h"
+#include "application/window/open_places.h"
 
 #include "application/find/file_search.h"
-#include "application/find/results_tab.h"
 #include "application/window/edit_window.h"
+#include "application/window/results_tab.h"
 #include "application/window/window_folders.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 

@@ -1,7 +1,7 @@
-#include "application/sheet/pane_container_control.h"
+#include "application/pane/pane_container_control.h"
 
 #include "application/overlay/overlay_control.h"
-#include "application/sheet/pane_tabset_control.h"
+#include "application/pane/pane_tabset_control.h"
 #include "application/sheet/sheet_list.h"
 #include "application/sheet/sheet_rows.h"
 #include "px/event.h"

@@ -1,4 +1,5 @@
 #include "application/window/edit_window.h"
+#include "application/window/window_commands.h"
 #include "application/window/window_find.h"
 #include "ui/settings/value_conversion.h"
 
@@ -95,7 +96,4 @@ constexpr window_command::row table[] = {
 
 } // namespace
 
-std::span<const window_command::row> find_window_commands()
-{
-    return table;
-}
+const window_command_table search_window_commands = table;

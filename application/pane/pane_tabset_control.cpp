@@ -1,4 +1,4 @@
-#include "application/sheet/pane_tabset_control.h"
+#include "application/pane/pane_tabset_control.h"
 
 #include "application/sheet/sheet_rows.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"

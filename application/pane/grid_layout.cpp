@@ -1,4 +1,4 @@
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 
 #include "base/log.h"
 #include "ui/settings/value_conversion.h"

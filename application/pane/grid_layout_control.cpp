@@ -1,6 +1,6 @@
-#include "application/sheet/grid_layout_control.h"
+#include "application/pane/grid_layout_control.h"
 
-#include "application/sheet/pane_container_control.h"
+#include "application/pane/pane_container_control.h"
 #include "px/render_context.h"
 #include "ui/control/properties.h"
 #include "ui/widgets/drag_resizer.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "application/sheet/grid_layout.h"
+#include "application/pane/grid_layout.h"
 #include "px/color.h"
 #include "ui/control/control.h"
 

@@ -1,4 +1,4 @@
-#include "application/window/group_area.h"
+#include "application/pane/group_area.h"
 
 #include "px/main_queue.h"
 

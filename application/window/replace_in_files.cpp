@@ -1,4 +1,4 @@
-#include "application/find/replace_in_files.h"
+#include "application/window/replace_in_files.h"
 
 #include "application/find/file_search.h"
 #include "application/find/search_report.h"
