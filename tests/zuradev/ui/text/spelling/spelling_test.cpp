@@ -2,6 +2,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/package_fixture.h"
 #include "zuradev/ui/text/spelling/dictionary_manager.h"
+#include "zuradev/ui/text/spelling/spelling_listener.h"
 
 #include <gmock/gmock.h>
 #include <thread>
