@@ -8,6 +8,10 @@ class TextBuffer;
 struct DependentText
 {
     bool operator==(const DependentText& other) const;
+    void shift(int64_t by);
+    // Of the source and the target together.
+    int64_t begin() const { return std::min(source.begin(), target.begin()); }
+    int64_t end() const { return std::max(source.end(), target.end()); }
 
     SelectionRegion source;
     SelectionRegion target;
@@ -20,6 +24,13 @@ struct DependentText
 class DependentTexts
 {
 public:
+    using List = ShiftingList<DependentText>;
+
+    const List& all() const { return texts; }
+    void replaceAll(List list);
+    void add(DependentText text);
+    void clear() { replaceAll({}); }
+
     // Before every edit, with the region to be erased or the place of the insertion. A text whose source it touches
     // becomes dirty, and one whose target it changes is dropped.
     void notifyDependentErase(SelectionRegion region);
@@ -30,9 +41,13 @@ public:
     void dependentTextRecalculateDirty(TextBuffer& buffer);
     bool recalculating() const { return recalculatingDependents; }
 
-    std::vector<DependentText> texts;
-
 private:
+    size_t gatherNear(SelectionRegion region);
+    bool isSorted(size_t first, size_t last) const;
+    void rewrite(TextBuffer& buffer, size_t index);
+
+    List texts;
+    bool mayBeUnsorted = false; // by their beginnings or by their ends, which a search would take for granted
     bool recalculatingDependents = false;
 };
 

@@ -150,7 +150,7 @@ void TextBuffer::addDependentText(SelectionRegion source, SelectionRegion target
 void TextBuffer::addDependentText(SelectionRegion source, SelectionRegion target, SharedTransform transform,
                                   bool targetBefore)
 {
-    dependents.texts.push_back({ source, target, std::move(transform), targetBefore });
+    dependents.add({ source, target, std::move(transform), targetBefore });
 }
 
 SP<TextBufferSelection> TextBuffer::addSelection()

@@ -150,8 +150,8 @@ public:
     // Mirrors, which are rewritten when the outermost action ends.
     void addDependentText(SelectionRegion source, SelectionRegion target, SharedTransform transform);
     void addDependentText(SelectionRegion source, SelectionRegion target, SharedTransform transform, bool targetBefore);
-    int countDependentText() const { return int(dependents.texts.size()); }
-    void clearDependentText() { dependents.texts.clear(); }
+    int countDependentText() const { return int(dependents.all().size()); }
+    void clearDependentText() { dependents.clear(); }
 
     // Views and listeners
 

@@ -27,22 +27,24 @@ bool meetsAny(SelectionRegion region, const SelectionSet& others)
     return false;
 }
 
+const DependentRegion* emptyMirrorAt(int64_t offset, const TrackedPoints& points, const TrackedRegionStack& fields)
+{
+    for (int id : points.idsAt(offset))
+        if (const DependentRegion* mirror = fields.current().mirrorThatStartsAt(id);
+            mirror && points.region(mirror->target).empty())
+            return mirror;
+    return nullptr;
+}
+
 // An empty mirror that gets text takes along the points behind it, which a position alone cannot tell from those
 // before.
 void adjustPoints(TrackedPoints& points, const TrackedRegionStack& fields, int64_t offset, int64_t delta,
                   bool mirrorUpdate)
 {
-    const std::vector<DependentRegion>& mirrors = fields.current().mirrors;
-    auto isFilled = [&](const DependentRegion& mirror) {
-        return points.region(mirror.target) == SelectionRegion(offset, offset);
-    };
-    const auto filled = mirrorUpdate && delta > 0 ? std::ranges::find_if(mirrors, isFilled) : mirrors.end();
-    if (filled == mirrors.end())
-        return points.adjust(offset, delta, mirrorUpdate);
-
-    points.setGreedy({ filled->target.second });
-    points.adjust(offset, delta, false);
-    fields.recalculateGreedyPoints(points);
+    if (const DependentRegion* filled = mirrorUpdate && delta > 0 ? emptyMirrorAt(offset, points, fields) : nullptr)
+        points.insertBefore(filled->target.second, delta);
+    else
+        points.adjust(offset, delta, mirrorUpdate);
 }
 
 } // namespace
@@ -82,7 +84,7 @@ void TextBufferSelection::applyCurrentTrackedRegions()
     buffer_->clearDependentText();
     for (const DependentRegion& mirror : fields.mirrors)
     {
-        bool targetBefore = trackedPoints_.getPoint(mirror.target.first) < trackedPoints_.getPoint(mirror.source.first);
+        bool targetBefore = trackedPoints_.isBefore(mirror.target.first, mirror.source.first);
         buffer_->addDependentText(trackedPoints_.region(mirror.source), trackedPoints_.region(mirror.target),
                                   mirror.transform, targetBefore);
     }

@@ -39,7 +39,7 @@ std::optional<std::string> joinedTyping(const_substring first, const_substring s
 
 } // namespace
 
-TransientState::TransientState(const TextBuffer& buffer) : dependentTexts(buffer.dependents.texts)
+TransientState::TransientState(const TextBuffer& buffer) : dependentTexts(buffer.dependents.all())
 {
     selections.reserve(buffer.selections().size());
     for (const TextBufferSelection* selection : buffer.selections())
@@ -48,7 +48,7 @@ TransientState::TransientState(const TextBuffer& buffer) : dependentTexts(buffer
 
 void TransientState::restore(TextBuffer& buffer) const
 {
-    buffer.dependents.texts = dependentTexts;
+    buffer.dependents.replaceAll(dependentTexts);
     for (TextBufferSelection* selection : buffer.selections())
         for (const TextBufferSelection::SelectionState& state : selections)
             if (state.selection == selection->serialNumber())

@@ -32,7 +32,7 @@ struct TransientState
     void restore(TextBuffer& buffer) const;
     bool operator==(const TransientState&) const = default;
 
-    std::vector<DependentText> dependentTexts;
+    DependentTexts::List dependentTexts;
     std::vector<TextBufferSelection::SelectionState> selections;
 };
 

@@ -6,20 +6,34 @@ int TrackedPoints::insertPoints(const std::vector<int64_t>& positions)
     if (positions.empty())
         return firstId;
 
-    const size_t first = size_t(std::ranges::upper_bound(points, positions[0], {}, &Point::position) - points.begin());
-    points.insert(points.begin() + ptrdiff_t(first), positions.size(), {});
+    const size_t first = points.countBefore(positions[0] + 1, &Point::position);
+    std::vector<Point>& all = points.all();
+    all.insert(all.begin() + ptrdiff_t(first), positions.size(), {});
     for (size_t i = 0; i < positions.size(); ++i)
-        points[first + i] = { positions[i], firstId + int(i) };
+        all[first + i] = { positions[i], firstId + int(i) };
 
-    indexById.resize(points.size());
-    for (size_t i = first; i < points.size(); ++i)
-        indexById[points[i].id] = uint32_t(i);
+    indexById.resize(all.size());
+    for (size_t i = first; i < all.size(); ++i)
+        indexById[all[i].id] = uint32_t(i);
     return firstId;
 }
 
-const TrackedPoints::Point* TrackedPoints::getPoint(int id) const
+std::optional<TrackedPoints::Point> TrackedPoints::getPoint(int id) const
 {
-    return size_t(id) < indexById.size() ? &points[indexById[id]] : nullptr;
+    return size_t(id) < indexById.size() ? std::optional(points[indexById[id]]) : std::nullopt;
+}
+
+std::vector<int> TrackedPoints::idsAt(int64_t position) const
+{
+    std::vector<int> ids;
+    for (size_t i = points.countBefore(position, &Point::position); i < points.size(); ++i)
+    {
+        const Point point = points[i];
+        if (point.position != position)
+            break;
+        ids.push_back(point.id);
+    }
+    return ids;
 }
 
 SelectionRegion TrackedPoints::region(PointPair ends) const
@@ -37,17 +51,28 @@ SelectionSet TrackedPoints::buildSelectionSet(const std::vector<PointPair>& regi
 
 void TrackedPoints::setGreedy(const std::vector<int>& ids)
 {
-    for (Point& point : points)
+    std::vector<Point>& all = points.all();
+    for (Point& point : all)
         point.greedy = false;
     for (int id : ids)
-        points[indexById[id]].greedy = true;
+        all[indexById[id]].greedy = true;
 }
 
 void TrackedPoints::adjust(int64_t offset, int64_t delta, bool mirrorUpdate)
 {
     // Once a point has moved, all behind it move, which keeps the order of those that share a position.
-    auto moves = [&](const Point& point) { return point.position > offset || (point.greedy && !mirrorUpdate); };
-    auto atOffset = std::ranges::lower_bound(points, offset, {}, &Point::position);
-    for (auto point = std::find_if(atOffset, points.end(), moves); point != points.end(); ++point)
-        point->position = std::max(offset, point->position + delta);
+    size_t first = points.countBefore(offset, &Point::position);
+    const auto stays = [&](const Point& point) { return point.position == offset && (!point.greedy || mirrorUpdate); };
+    while (first < points.size() && stays(points[first]))
+        ++first;
+    moveFrom(first, offset, delta);
+}
+
+void TrackedPoints::moveFrom(size_t first, int64_t offset, int64_t delta)
+{
+    const size_t behind = std::max(first, points.countBefore(offset - delta, &Point::position));
+    std::vector<Point>& head = points.headUpTo(behind);
+    for (size_t i = first; i < behind; ++i)
+        head[i].position = offset;
+    points.shiftTail(delta);
 }

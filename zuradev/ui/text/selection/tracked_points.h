@@ -1,7 +1,9 @@
 #pragma once
 
 #include "zuradev/ui/text/selection/selection_set.h"
+#include "zuradev/ui/text/selection/shifting_list.h"
 
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,6 +17,7 @@ public:
     struct Point
     {
         bool operator==(const Point&) const = default;
+        void shift(int64_t by) { position += by; }
 
         int64_t position;
         int id;
@@ -25,8 +28,11 @@ public:
     int insertPoints(const std::vector<int64_t>& positions);
     void clear() { *this = {}; }
 
-    // Null for an unknown id. Points lie in text order, so their addresses tell which of two at one position is first.
-    const Point* getPoint(int id) const;
+    // None for an unknown id.
+    std::optional<Point> getPoint(int id) const;
+    // Tells two at one position apart too.
+    bool isBefore(int id, int otherId) const { return indexById[size_t(id)] < indexById[size_t(otherId)]; }
+    std::vector<int> idsAt(int64_t position) const;
     SelectionRegion region(PointPair ends) const;
     SelectionSet buildSelectionSet(const std::vector<PointPair>& regions) const;
     bool operator==(const TrackedPoints&) const = default;
@@ -35,8 +41,12 @@ public:
     void setGreedy(const std::vector<int>& ids);
     // Follows an insertion or, with a negative delta, an erasure. The rewriting of a mirror grows no field.
     void adjust(int64_t offset, int64_t delta, bool mirrorUpdate);
+    // Follows an insertion at this point, which moves behind it, and so do all after it.
+    void insertBefore(int id, int64_t count) { moveFrom(indexById[size_t(id)], getPoint(id)->position, count); }
 
 private:
-    std::vector<Point> points;
+    void moveFrom(size_t first, int64_t offset, int64_t delta);
+
+    ShiftingList<Point> points;
     std::vector<uint32_t> indexById;
 };

@@ -2,9 +2,25 @@
 
 #include "zuradev/ui/text/util/regex_util.h"
 
+namespace
+{
+
+int startOfTarget(const DependentRegion& mirror)
+{
+    return mirror.target.first;
+}
+
+} // namespace
+
 bool SharedTransform::operator==(const SharedTransform& other) const
 {
     return data == other.data || (data && other.data && *data == *other.data);
+}
+
+const DependentRegion* TrackedRegionStack::FieldSet::mirrorThatStartsAt(int pointId) const
+{
+    const auto found = std::ranges::lower_bound(mirrors, pointId, {}, startOfTarget);
+    return found != mirrors.end() && startOfTarget(*found) == pointId ? &*found : nullptr;
 }
 
 void TrackedRegionStack::add(size_t index, PointPair region)
@@ -14,7 +30,8 @@ void TrackedRegionStack::add(size_t index, PointPair region)
 
 void TrackedRegionStack::add(size_t index, DependentRegion mirror)
 {
-    grownTo(index).mirrors.push_back(std::move(mirror));
+    std::vector<DependentRegion>& mirrors = grownTo(index).mirrors;
+    mirrors.insert(std::ranges::upper_bound(mirrors, startOfTarget(mirror), {}, startOfTarget), std::move(mirror));
 }
 
 void TrackedRegionStack::insertAtCurrentIndex(const TrackedRegionStack& other)

@@ -34,8 +34,11 @@ public:
     {
         bool operator==(const FieldSet&) const = default;
 
+        // Null when there is none.
+        const DependentRegion* mirrorThatStartsAt(int pointId) const;
+
         std::vector<PointPair> regions;
-        std::vector<DependentRegion> mirrors;
+        std::vector<DependentRegion> mirrors; // sorted by their targets
     };
 
     // Both make the field sets up to that index, if they are missing.

@@ -50,6 +50,7 @@ TEST_F(SnippetInsertion, ReplacesEverySelection)
 
 TEST_F(SnippetInsertion, StepsThroughFields)
 {
+    const auto backspace = with(leftDeleteCharacters, true);
     const Operation call = snippet(L"${1:f}(${2:a}, ${3:b});");
     const Operation leave = with(shiftSelectionRegionsToEof, false);
     expectEdits({
@@ -70,6 +71,12 @@ TEST_F(SnippetInsertion, StepsThroughFields)
         { "|", { snippet(L"${1:a} ${1/.+/\\U$0/}"), type(L"b"), type(L"c") }, "bc| BC" },
         { "|", { snippet(L"${1/./-/g}$1${1/./=/g}"), type(L"b"), type(L"c"), nextField }, "--bc==|" },
         { "|", { snippet(L"${1/./-/g}$1$2."), type(L"b"), nextField, prevField }, "-«b»." },
+        { "| | |",
+          { snippet(L"${1/./-/g}$1${1/./=/g}"), type(L"b"), backspace, type(L"c"), nextField },
+          "-c=| -c=| -c=|" },
+        { "| |",
+          { snippet(L"${1/./-/g}$1,$1${1/./=/g}"), type(L"b"), type(L"c"), nextField },
+          "--bc,bc==| --bc,bc==|" },
     });
 }
 
