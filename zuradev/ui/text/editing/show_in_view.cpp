@@ -42,7 +42,9 @@ std::optional<SelectionRegion> nearestCaretOutOfSight(const SP<TextBufferView>& 
 {
     const interval2d bounds = visibleTextBounds(view);
     const auto placeOf = [&](SelectionRegion region) { return view->pointToView(region.b, region.xpos); };
-    const auto isAbove = [&](SelectionRegion region) { return placeOf(region).y < bounds.y0; };
+    // Without a look at places far below, up to which the text would have to be lexed.
+    const int64_t top = view->viewToPoint({ bounds.x0, bounds.y0 });
+    const auto isAbove = [&](SelectionRegion region) { return region.b < top; };
     const auto firstBelowTop = std::partition_point(set.begin(), set.end(), isAbove);
 
     std::pair<double, SelectionRegion> nearest(INFINITY, {});

@@ -3,7 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-// The offsets at which a text goes on in another lexer state than the one in which the text before them ends.
+// The offsets at which a text goes on in another lexer state than the one in which the text before them ends. One
+// behind the first character of a line stands for the whole line, which was edited and is still to be lexed.
 //
 // They lie on both sides of a gap at the last edit, so that a run of edits through a document takes linear time even
 // when each of them leaves one.

@@ -19,6 +19,9 @@ constexpr char otherwiseUncheckedScopes[] =
 // An edit frees so many tokens more than it can have made. What a long lexing leaves behind is spread over many keys.
 constexpr size_t garbagePerEdit = 1024;
 
+// An action that edits more lines leaves the others to those who read them. So many are lexed within a frame.
+constexpr int linesLexedAtOnce = 1000;
+
 // Lexing can be taken up at the start of a line, and at every token of a very long line's tail: the token there
 // carries the state. These two walk to such a place, and move the position along.
 
@@ -166,8 +169,10 @@ void TokenStorage::returnLines(int64_t position, DetachedLines lines)
 void TokenStorage::endEdits()
 {
     assert(editDepth > 0);
-    if (--editDepth == 0)
-        lexUnlexed();
+    if (--editDepth > 0)
+        return;
+    lexUnlexed();
+    linesLeft = 0;
 }
 
 void TokenStorage::syntax(SP<NewSyntax> grammar)
@@ -203,7 +208,7 @@ const std::wstring& TokenStorage::syntaxDescription() const
 void TokenStorage::updateLexerState(int64_t upTo)
 {
     lexUnlexed();
-    while (!discontinuities.empty() && discontinuities.first() <= upTo)
+    while (!discontinuities.empty() && isDue(discontinuities.first(), upTo))
         resolveLexerDiscontinuity(discontinuities.first(), upTo);
 }
 
@@ -231,6 +236,7 @@ void TokenStorage::check() const
     auto nextPending = pending.begin();
     int64_t position = 0;
     size_t column = 0;
+    bool isEdited = false; // and the line is still to be lexed
     [[maybe_unused]] const LexerState* state = nullptr;
     for (const Token& token : buffers)
     {
@@ -239,7 +245,12 @@ void TokenStorage::check() const
 
         bool isPending = nextPending != pending.end() && *nextPending == position;
         nextPending += isPending;
-        if (column > 0 && !token.inTail())
+        if (column == 0)
+        {
+            isEdited = !token.isNewline() && nextPending != pending.end() && *nextPending == position + 1;
+            nextPending += isEdited;
+        }
+        if (column > 0 && !token.inTail() && !isEdited)
             assert(token.state() == state && !isPending);
 
         state = token.state();
@@ -305,7 +316,7 @@ TokenStorage::Unlexed TokenStorage::unlexedAround(SelectionRegion old)
 {
     int64_t first = std::min(old.a, size() - 1);
     if (unlexed && (first >= unlexed->region.b || old.b < unlexed->region.a))
-        lexUnlexed();
+        leaveUnlexed();
 
     Unlexed around = unlexed.value_or(Unlexed{});
     if (!unlexed || first < around.region.a)
@@ -351,6 +362,44 @@ void TokenStorage::lexUnlexed()
     if (!relexing.tokeniser.canStop())
         continueRelexing(relexing);
     finishRelexing(relexing);
+}
+
+// For another line. A discontinuity behind the first character of a line has the whole line lexed again.
+void TokenStorage::leaveUnlexed()
+{
+    if (++linesLeft <= linesLexedAtOnce || !canPostpone(*unlexed))
+        return lexUnlexed();
+    const SelectionRegion region = std::exchange(unlexed, std::nullopt)->region;
+    int64_t position = region.a;
+    for (TokenIterator token = find(position).token(); position < region.b; ++token)
+    {
+        if (position == region.a || std::prev(token)->isNewline())
+            addLexerDiscontinuity(position + 1);
+        position += token->length();
+    }
+}
+
+// Only if its first token still tells how to begin, if it has no tail, and if the place for the mark of each line does
+// not belong to the next one.
+bool TokenStorage::canPostpone(const Unlexed& edited) const
+{
+    const auto [region, start] = edited;
+    const TokenIterator first = find(region.a).token(), last = find(region.b).token();
+    if (region.empty() || region.size() >= int64_t(maxLexedLineLength) || first->state() != start.state ||
+        start.inTail || std::prev(last)->inTail() || (!last.atEnd() && last->inTail()))
+        return false;
+    bool beginsLine = true;
+    for (TokenIterator token = first; token != last; ++token)
+        if (std::exchange(beginsLine, token->isNewline()) && token->isNewline())
+            return false;
+    return true;
+}
+
+// Whether a discontinuity concerns the token at that position. That of an edited line does so from its first character.
+bool TokenStorage::isDue(int64_t discontinuity, int64_t upTo) const
+{
+    return discontinuity <= upTo ||
+           (discontinuity == upTo + 1 && character(upTo) != '\n' && (upTo == 0 || character(upTo - 1) == '\n'));
 }
 
 // Only edits do this: readers hold on to tokens while they have more of the text lexed.

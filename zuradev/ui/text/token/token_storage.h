@@ -40,6 +40,7 @@ public:
 
     // Between these, which may nest, edits in one line have it lexed only once: at the end, when another line is
     // edited, or when somebody calls updateLexerState. Until then its new characters take the scope of a neighbour.
+    // When many lines are edited, the later ones stay like that until they are read.
     void beginEdits() { ++editDepth; }
     void endEdits();
 
@@ -165,6 +166,9 @@ private:
     Unlexed unlexedAround(SelectionRegion old);
     void replaceWithoutLexing(SelectionRegion old, zevur::usubstring text, Unlexed around);
     void lexUnlexed();
+    void leaveUnlexed();
+    bool canPostpone(const Unlexed& edited) const;
+    bool isDue(int64_t discontinuity, int64_t upTo) const;
     void appendTokens(std::span<const TokenId> ids) { replaceTokens(size(), buffers.end(), buffers.end(), ids); }
     void collectGarbage(size_t tokensMade);
     void resolveLexerDiscontinuity(int64_t position, int64_t limit);
@@ -180,6 +184,7 @@ private:
     LexerDiscontinuities discontinuities;
     int editDepth = 0;
     std::optional<Unlexed> unlexed;
+    int linesLeft = 0; // that have been edited, and left for others, since the outermost beginEdits
     SP<SpellChecker> checker;
     NameFilter spellingFilter;
     std::unique_ptr<SpellingPass> spellingPass; // while one is under way

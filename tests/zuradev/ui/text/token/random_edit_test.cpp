@@ -119,7 +119,7 @@ TEST_F(RandomEdits, KeepLongLinesThatAreLexedLater)
     {
         piecesPerLine = size_t(8) << random.below(7);
         storage.beginEdits();
-        for (size_t edits = random.below(12); edits > 0; --edits)
+        for (size_t edits = random.below(random.one_in(50) ? 3000 : 12); edits > 0; --edits)
         {
             size_t scale = random.one_in(6) ? 400 : 3;
             size_t erased = random.below(text.size() > 2000 ? 4 * scale : scale);
