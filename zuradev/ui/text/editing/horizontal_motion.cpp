@@ -23,6 +23,17 @@ constexpr unsigned subWordEnds = wordEnds | CLASS_SUB_WORD_END;
 // An xpos beyond every row, which keeps a caret at their ends.
 constexpr double farRight = DBL_MAX;
 
+// Then nobody has to ask the layout where a row begins or ends, which many carets would wait for.
+bool rowsAreLines(const SP<TextBufferView>& view)
+{
+    return !view->style().geometry.wordWrap && view->selection()->folds->regions.empty();
+}
+
+int64_t offsetInRow(const SP<TextBufferView>& view, int64_t pos, double xpos, double x)
+{
+    return view->viewToPoint({ x, view->pointToView(pos, xpos).y });
+}
+
 void shiftWithinRows(const SP<TextBufferView>& view, bool extend, decltype(_shiftTextPointToEndOfVirtualLine)* shift)
 {
     const auto move = [&](SelectionRegion region) {
@@ -160,7 +171,7 @@ SelectionRegion _shiftTextPointToBeginningOfVirtualLine(const SP<TextBufferView>
                                                         bool smart)
 {
     const int64_t lineStart = beginningOfHardLine(view, pos);
-    int64_t target = view->viewToPoint({ 0, view->pointToView(pos, xpos).y });
+    int64_t target = rowsAreLines(view) ? lineStart : offsetInRow(view, pos, xpos, 0);
     if (target == lineStart || (smart && target == pos))
     {
         target = lineStart + int64_t(whiteSpaceAt(view, lineStart).size());
@@ -173,7 +184,7 @@ SelectionRegion _shiftTextPointToBeginningOfVirtualLine(const SP<TextBufferView>
 SelectionRegion _shiftTextPointToEndOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,
                                                   bool toHardEnd)
 {
-    int64_t target = view->viewToPoint({ farRight, view->pointToView(pos, xpos).y });
+    int64_t target = rowsAreLines(view) ? endOfHardLine(view, pos) : offsetInRow(view, pos, xpos, farRight);
     if (target == pos && toHardEnd)
         target = endOfHardLine(view, pos);
     return { target, target, farRight };
