@@ -18,6 +18,20 @@ Slot& slotFor(NameStack scope, std::vector<Slot>& cache)
     return cache[index];
 }
 
+// Past so much work for a line, the library judges whether the pattern is to blame.
+constexpr int64_t effortPerLine = 16'384;
+
+// Asked for the lines around every caret, and several times for each.
+bool matchesAtStart(zevur::usubstring line, const GrammarRegex& pattern)
+{
+    int64_t effort = effortPerLine;
+    DirectSearch search(line, line, effort);
+    zevur::usubstring found;
+    std::vector<zevur::usubstring> captures;
+    const bool matches = pattern.direct && search.matchAt(*pattern.direct, line.begin(), found, captures);
+    return pattern.direct && !search.gaveUp() ? matches : oniguruma::matches_at_start(line, pattern.regex);
+}
+
 // A setting that is missing or of another type is empty, or false.
 template <class T>
 T setting(const wchar_t* key, NameStack scope)
@@ -61,7 +75,7 @@ bool AutoIndent::cancelCompletion(zevur::usubstring line, NameStack scope)
 
 bool AutoIndent::endsBlocks(NameStack scope)
 {
-    return rule(scope, decreaseKey, decrease).get() && !lookUpFlag(scope, L"indentationEndsBlocks", indentationEnds);
+    return rule(scope, decreaseKey, decrease) && !lookUpFlag(scope, L"indentationEndsBlocks", indentationEnds);
 }
 
 bool AutoIndent::preserveIndent(NameStack scope)
@@ -79,21 +93,20 @@ bool AutoIndent::indentBracketsSquare(NameStack scope)
     return lookUpFlag(scope, L"indentSquareBrackets", squareBrackets);
 }
 
-const oniguruma::wregex& AutoIndent::rule(NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache)
+const AutoIndent::Pattern& AutoIndent::rule(NameStack scope, const wchar_t* key, Cache<Pattern>& cache)
 {
-    std::optional<oniguruma::wregex>& known = slotFor(scope, cache);
+    std::optional<Pattern>& known = slotFor(scope, cache);
     if (!known)
         known = compiled(setting<const_substring>(key, scope));
     return *known;
 }
 
-bool AutoIndent::matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key,
-                            Cache<oniguruma::wregex>& cache)
+bool AutoIndent::matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key, Cache<Pattern>& cache)
 {
-    const oniguruma::wregex& pattern = rule(scope, key, cache);
+    const Pattern& pattern = rule(scope, key, cache);
     try
     {
-        return pattern.get() && oniguruma::matches_at_start(line, pattern);
+        return pattern && matchesAtStart(line, *pattern);
     }
     catch (const oniguruma::regex_error& failure)
     {
@@ -103,13 +116,13 @@ bool AutoIndent::matchRegex(zevur::usubstring line, NameStack scope, const wchar
 }
 
 // A faulty pattern is remembered as none, so that it is reported once.
-oniguruma::wregex AutoIndent::compiled(const_substring pattern)
+AutoIndent::Pattern AutoIndent::compiled(const_substring pattern)
 {
     const auto [entry, isNew] = patterns.try_emplace(pattern.str());
     try
     {
         if (isNew && !pattern.empty())
-            entry->second = oniguruma::wregex(fromUtf8(pattern), 0);
+            entry->second = make_sp<GrammarRegex>(RegexDefinition(fromUtf8(pattern), 0));
     }
     catch (const oniguruma::regex_error& failure)
     {

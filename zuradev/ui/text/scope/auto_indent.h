@@ -1,11 +1,9 @@
 #pragma once
 
-#include "zuradev/ui/text/lexer/wregex.h"
+#include "zuradev/ui/text/lexer/multi_matcher.h"
 #include "zuradev/ui/text/scope/name_stack.h"
 
-#include <optional>
 #include <unordered_map>
-#include <vector>
 
 // What the language metadata says about the indentation of a line. Each rule is looked up once for a scope, so one
 // object serves the scopes of one grammar. For the main thread.
@@ -36,12 +34,15 @@ private:
     template <class Rule>
     using Cache = std::vector<std::optional<Rule>>;
 
-    const oniguruma::wregex& rule(NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache);
-    bool matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key, Cache<oniguruma::wregex>& cache);
-    oniguruma::wregex compiled(const_substring pattern);
+    // Null for none.
+    using Pattern = SP<GrammarRegex>;
+
+    const Pattern& rule(NameStack scope, const wchar_t* key, Cache<Pattern>& cache);
+    bool matchRegex(zevur::usubstring line, NameStack scope, const wchar_t* key, Cache<Pattern>& cache);
+    Pattern compiled(const_substring pattern);
     static bool lookUpFlag(NameStack scope, const wchar_t* key, Cache<bool>& cache);
 
-    std::unordered_map<std::string, oniguruma::wregex> patterns; // by their text
-    Cache<oniguruma::wregex> increase, decrease, increaseNext, disableIncreaseNext, ignored, cancel;
+    std::unordered_map<std::string, Pattern> patterns; // by their text
+    Cache<Pattern> increase, decrease, increaseNext, disableIncreaseNext, ignored, cancel;
     Cache<bool> indentationEnds, preserve, parens, squareBrackets;
 };
