@@ -15,8 +15,10 @@ class ChangesCase(ChangesText):
     def targets(self):
         """Several carets may stand in one word, and it must change only once."""
         targets = []
-        for region in sorted(self.view.word(r) if r.empty() else r for r in self.view.sel()):
-            if targets and region.begin() < targets[-1].end():
+        for region in self.view.sel():
+            if region.empty():
+                region = self.view.word(region)
+            while targets and region.begin() < targets[-1].end():
                 region = region.cover(targets.pop())
             targets.append(region)
         return targets

@@ -28,8 +28,7 @@ def indentation(text):
     return text[: len(text) - len(text.lstrip())]
 
 
-def without_blanks_around(view, region):
-    text = view.substr(region)
+def without_blanks_around(region, text):
     begin = region.begin() + len(indentation(text))
     return Region(begin, begin + len(text.strip()))
 
@@ -39,9 +38,8 @@ def leading_length(text, marker):
     return next((len(form) for form in (marker, marker.strip()) if text.startswith(form)), 0)
 
 
-def toggle_lines(view, lines, starts):
-    """Blank lines are left out, unless there are no others."""
-    texts = {line.begin(): view.substr(line) for line in lines}
+def toggle_lines(texts, starts):
+    """The texts are those of the lines, by their beginnings. Blank ones are left out, unless there are no others."""
     texts = {begin: text for begin, text in texts.items() if text.strip()} or texts
 
     removals = []
@@ -86,7 +84,7 @@ class BlockComments:
             yield run.begin() + begin, text[begin:position]
 
     def toggle(self, region, pairs):
-        if removal := self.remove_around(without_blanks_around(self.view, region), pairs):
+        if removal := self.remove_around(without_blanks_around(region, self.view.substr(region)), pairs):
             return removal
         start, end = pairs[0]
         if end.strip() in self.view.substr(region):
@@ -104,7 +102,9 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
         comments = None  # finding them reads the whole document
         markers = {}  # by scope, of which there are far fewer than selections may be
         for region in view.sel():
-            line = without_blanks_around(view, view.line(region.begin()))
+            whole_line = view.line(region.begin())
+            text = view.substr(whole_line)
+            line = without_blanks_around(whole_line, text)
             point = region.begin() if block else line.begin()
             scope = view.scope_name(point)
             if scope not in markers:
@@ -115,8 +115,12 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
                 target = line if region.empty() and not block and not line.empty() else region
                 more = comments.remove_around(region, block_pairs) or comments.toggle(target, block_pairs)
             elif line_starts:
-                lines = [other for other in view.lines(region) if not changes or other.begin() > changes[-1].begin]
-                more = toggle_lines(view, lines, line_starts)
+                texts = {whole_line.begin(): text}
+                if not region.empty():
+                    texts = {other.begin(): view.substr(other) for other in view.lines(region)}
+                if changes:
+                    texts = {begin: text for begin, text in texts.items() if begin > changes[-1].begin}
+                more = toggle_lines(texts, line_starts)
             else:
                 continue
             # Two selections may have come to the same comment.

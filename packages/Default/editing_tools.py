@@ -16,6 +16,8 @@ class Change:
     """Puts the text in the place of what lies between two points. An insertion goes in front of a caret that stands
     at its place, unless it is to go behind."""
 
+    __slots__ = ("begin", "end", "text", "behind_caret")
+
     def __init__(self, begin, end, text, behind_caret=False):
         self.begin, self.end, self.text, self.behind_caret = begin, end, text, behind_caret
 
@@ -31,13 +33,22 @@ def apply_changes(view, edit, changes):
     """The changes are in the order of the text and do not overlap. The selection stays on its text."""
     if not changes:
         return
-    follow = _follower(changes)
-    selection = [Region(follow(region.a), follow(region.b)) for region in view.sel()]
+    selection = _following(list(view.sel()), changes)
     # From the last to the first, so that no change moves the place of one that is still to come.
     for change in reversed(changes):
-        view.insert(edit, change.end, change.text)
-        view.erase(edit, Region(change.begin, change.end))
+        if change.text:
+            view.insert(edit, change.end, change.text)
+        if change.end > change.begin:
+            view.erase(edit, Region(change.begin, change.end))
     select(view, selection)
+
+
+def _following(regions, changes):
+    """Where the regions will be after the changes."""
+    if all(len(change.text) == change.end - change.begin for change in changes):
+        return regions
+    follow = _follower(changes)
+    return [Region(follow(region.a), follow(region.b)) for region in regions]
 
 
 def _follower(changes):
