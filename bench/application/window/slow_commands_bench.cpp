@@ -75,7 +75,7 @@ struct large_text
     std::vector<selection> selections;
 };
 
-const std::string snippet = R"(insert_snippet {"contents": "${1:a} $1"})";
+const std::string snippet = R"(insert_snippet {"contents": "${1:a} $1 ${1/a/b/}"})";
 
 const large_text texts[] = {
     { "2 MB.cpp",
@@ -87,7 +87,9 @@ const large_text texts[] = {
     { "1.2 MB.cpp",
       sample_cpp,
       megabyte * 6 / 5,
-      { { "1,000 carets", carets<1'000>, 100 }, { "50,000 carets", carets<50'000>, 100 } } },
+      { { "1,000 carets", carets<1'000>, 100 },
+        { "50,000 carets", carets<50'000>, 100 },
+        { "50,000 snippets", carets<50'000>, 100, snippet } } },
     { "1.2 MB.html", sample_html, megabyte * 6 / 5, { { "20,000 carets", carets<20'000>, 100 } } },
     { "4 MB.cpp", sample_cpp, 4 * megabyte, { { "all selected", whole_text, 500 } } },
     { "20 MB.cpp", sample_cpp, 20 * megabyte, { { "a caret on each line", caret_on_each_line, 500 } } },
@@ -171,24 +173,41 @@ public:
     void measure(const large_text& text)
     {
         plugin_fixture f({ "C++", "HTML" });
-        const SP<text_sheet> sheet = f.open(text.name, text.make(text.bytes));
-        zuradev_text_control& control = *sheet->get_view()->control;
-        control.buffer()->syntaxName(control.buffer()->size());
-        f.shown.paint();
+        const std::vector<measured_command> commands = commands_for(f, *f.open("small.txt")->get_view()->control);
+        SP<text_sheet> sheet; // made when a line of it is to be measured
         for (const large_text::selection& selection : text.selections)
-            for (const measured_command& command : commands_for(f, control))
-                measure(f, control, text, selection, command);
+            for (const measured_command& command : commands)
+            {
+                const std::string line = text.name + ", " + selection.name + ": " + command.text;
+                if (!std::ranges::all_of(words, [&](const std::string& word) { return line.find(word) != line.npos; }))
+                    continue;
+                if (!sheet)
+                    sheet = open(f, text);
+                measure(f, *sheet->get_view()->control, line, selection, command);
+            }
     }
 
 private:
-    void measure(plugin_fixture& f, zuradev_text_control& control, const large_text& text,
+    static SP<text_sheet> open(plugin_fixture& f, const large_text& text)
+    {
+        SP<text_sheet> sheet = f.open(text.name, text.make(text.bytes));
+        sheet->get_buffer().syntaxName(sheet->get_buffer().size());
+        f.shown.paint();
+        return sheet;
+    }
+
+    void measure(plugin_fixture& f, zuradev_text_control& control, const std::string& line,
                  const large_text::selection& selection, const measured_command& command)
     {
-        const std::string line = text.name + ", " + selection.name + ": " + command.text;
-        if (!std::ranges::all_of(words, [&](const std::string& word) { return line.find(word) != line.npos; }))
-            return;
         TextBuffer& buffer = *control.buffer();
-        control.view->mutableSelectionSet() = selection.make(buffer);
+        const SelectionSet selected = selection.make(buffer);
+        if (command.name.starts_with("paste"))
+        {
+            // All that many carets copied, pasted at each of them, would not fit into the memory.
+            control.view->mutableSelectionSet() = SelectionSet(selected.front());
+            f.shown.run("copy");
+        }
+        control.view->mutableSelectionSet() = selected;
         if (!selection.prepare.empty())
             f.shown.run(selection.prepare);
         f.shown.paint();
