@@ -51,7 +51,7 @@ void BaseVisualTextRenderer::drawTextRun(const TextRecord& run) const
 {
     if (run.style->underline)
         drawUnderline(run, run.style->underlineColour,
-                      frame.tallArea() ? HighlightOptions::solidUnderline : HighlightOptions::squigglyUnderline);
+                      flags & plainUnderlines ? HighlightOptions::solidUnderline : HighlightOptions::squigglyUnderline);
     drawCharacters(run, frame.fontLayout.variant(run.style->bold, run.style->italic));
 }
 

@@ -23,6 +23,7 @@ public:
     {
         extendNewlineBackground = 1, // to the right edge of the area
         drawWhiteSpace = 2,
+        plainUnderlines = 4, // in place of squiggles
     };
 
     BaseVisualTextRenderer(const Frame& frame, unsigned flags) : frame(frame), flags(flags) {}

@@ -1,5 +1,7 @@
 #include "zuradev/ui/text/render/fold_candidates.h"
 
+#include "zuradev/ui/text/layout/fold_cursor.h"
+#include "zuradev/ui/text/render/indent_guides.h"
 #include "zuradev/ui/text/render/token_visitors.h"
 
 #include <ranges>
@@ -7,70 +9,99 @@
 namespace
 {
 
-constexpr double sameRowTolerance = 0.001;
+// So many lines of one depth make a block.
+constexpr size_t linesOfBlock = 2;
 
-struct indent_marker
+// A line that begins a row. A fold may end in a later line, which then goes on in that row.
+struct ShownLine
 {
-    bool blank;
-    bool folded;
-    int level;
-    int64_t position;
     double y;
+    int64_t start;
+    bool folded = false; // a fold begins in it
+    bool blank = false;
+    int level = 0;
 };
 
-// Makes one marker for each line that shows, as both the renderer and the line visitor of a walk.
-class IndentGuideCollector : public NullTextRenderer
+// Finds the lines as both the renderer and the line visitor of a walk.
+class LineCollector : public NullTextRenderer
 {
 public:
-    void recordIndent(double textTop, float, float, bool blank, uint16_t level, const LevelCounters&)
+    explicit LineCollector(const SelectionSet& folds) : folds(folds) {}
+
+    void recordIndent(double, float, float, bool blank, uint16_t level, const LevelCounters&)
     {
-        if (std::exchange(awaiting, false))
-            markers.push_back({ blank, pendingFold, level, 0, textTop });
+        if (!indent)
+            indent = { .blank = blank, .level = level };
     }
 
-    void recordFoldMarker(double, double, double) { (awaiting ? pendingFold : markers.back().folded) = true; }
-
-    void visitNewLine(double textTop, double, double, int, SelectionRegion line)
+    void visitNewLine(double textTop, double top, double bottom, int, SelectionRegion line)
     {
-        if (!awaiting && std::abs(markers.back().y - textTop) < sameRowTolerance)
-            markers.back().position = line.begin();
-        else if (awaiting && pendingFold)
-            markers.push_back({ false, true, markers.empty() ? 0 : markers.back().level, line.begin(), textTop });
-        awaiting = true;
-        pendingFold = false;
+        const std::optional<IndentRecord> own = std::exchange(indent, {});
+        if (bottom <= top)
+            return;
+        const bool folded = FoldCursor(folds, line.begin()).touches(line.end());
+        if (own)
+            lines.push_back({ textTop, line.begin(), folded, own->blank, own->level });
+        else if (folded)
+            lines.push_back({ textTop, line.begin(), folded, false, lines.empty() ? 0 : lines.back().level });
     }
 
-    std::vector<indent_marker> markers;
+    std::vector<ShownLine> lines;
 
 private:
-    bool awaiting = true;     // the line has no marker yet
-    bool pendingFold = false; // but has shown a fold
+    const SelectionSet& folds;
+    std::optional<IndentRecord> indent; // of the line that the walk is in, once it is known
 };
+
+int64_t nextShownLine(const TextLayout& layout, int64_t position)
+{
+    const TokenStorage& text = layout.storage();
+    while (true)
+    {
+        const int64_t next = text.extractTextPoint(int(text.countNewlinesUntil(position)) + 1, 0);
+        const SelectionRegion fold = FoldCursor(layout.info().folds->regions, next - 1).current();
+        if (fold.a >= next || next == text.size())
+            return next;
+        position = fold.b;
+    }
+}
+
+// The walk ends with the area, but the next lines may lie far below that.
+void addLinesBelow(TextLayout& layout, std::vector<ShownLine>& lines)
+{
+    for (size_t i = 0; i < linesOfBlock; i++)
+    {
+        const int64_t start = nextShownLine(layout, lines.back().start);
+        if (start == layout.storage().size())
+            return;
+        lines.push_back({ .start = start, .level = indentationAt(layout, start).level });
+    }
+}
 
 } // namespace
 
 void findFoldCandidates(TextLayout& layout, const interval2d& area, std::vector<FoldCandidate>* out)
 {
-    IndentGuideCollector collector;
+    LineCollector collector(layout.info().folds->regions);
     visitNewLines(layout, collector, collector, area);
-    std::vector<indent_marker>& markers = collector.markers;
+    std::vector<ShownLine>& lines = collector.lines;
+    const size_t shown = lines.size();
+    if (shown > 0)
+        addLinesBelow(layout, lines);
 
-    std::optional<int> levelBelow;
-    for (indent_marker& marker : markers | std::views::reverse)
-    {
-        if (!marker.blank)
-            levelBelow = marker.level;
-        marker.level = levelBelow.value_or(marker.level);
-    }
+    int levelBelow = 0;
+    for (ShownLine& line : lines | std::views::reverse)
+        levelBelow = line.level = line.blank ? levelBelow : line.level;
 
-    for (size_t i = 0; i < markers.size(); i++)
+    const auto startsBlock = [&](size_t i) {
+        return i + linesOfBlock < lines.size() && lines[i].level < lines[i + 1].level &&
+               lines[i + 1].level <= lines[i + 2].level;
+    };
+    for (size_t i = 0; i < shown; i++)
     {
-        const indent_marker& marker = markers[i];
-        const bool startsBlock = i > 0 && i + 1 < markers.size() && markers[i - 1].level < marker.level &&
-                                 marker.level <= markers[i + 1].level;
-        if (startsBlock && !markers[i - 1].folded)
-            out->push_back({ markers[i - 1].y, marker.position, false });
-        if (marker.folded)
-            out->push_back({ marker.y, marker.position, true });
+        if (lines[i].folded)
+            out->push_back({ lines[i].y, lines[i].start, true });
+        else if (startsBlock(i))
+            out->push_back({ lines[i].y, lines[i + 1].start, false });
     }
 }

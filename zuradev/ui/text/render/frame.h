@@ -8,13 +8,9 @@ class Canvas;
 // One drawing of an area of a layout. On the canvas x is that of the layout, and y counts from the top of the area.
 struct Frame
 {
-    // A taller area is the minimap's, and is drawn with less detail.
-    static constexpr double tallHeight = 2000;
-
     Frame(Canvas* canvas, const FontLayoutInfo& fontLayout, const interval2d& area);
 
     double height() const { return area.y1 - area.y0; }
-    bool tallArea() const { return height() > tallHeight; }
     bool empty() const { return walked.y1 <= walked.y0; }
 
     // From the y of a walk over `walked`.

@@ -51,5 +51,5 @@ struct FrameContents
 
     bool active = false;     // the view has the focus
     bool findResult = false; // the selection is what a search has found
-    bool scaled = false;     // for the minimap
+    bool inMinimap = false;  // which has no room for details
 };

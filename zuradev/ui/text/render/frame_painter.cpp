@@ -32,12 +32,13 @@ FramePainter::FramePainter(TextLayout& layout, const Frame& frame, const FrameCo
                            const ViewStyle& style)
     : layout(layout), frame(frame), contents(contents), style(style), visible(visibleStretches(layout, frame.walked)),
       bound(visible.empty() ? 0 : visible.back().b),
-      text(frame, BaseVisualTextRenderer::extendNewlineBackground | whiteSpaceFlag(style.drawWhiteSpace))
+      text(frame, BaseVisualTextRenderer::extendNewlineBackground | whiteSpaceFlag(style.drawWhiteSpace) |
+                      (contents.inMinimap ? BaseVisualTextRenderer::plainUnderlines : 0u))
 {}
 
 void FramePainter::paint()
 {
-    MisspellingStyles misspellings(misspellingStyle(), contents.scaled);
+    MisspellingStyles misspellings(misspellingStyle(), contents.inMinimap);
     if (style.drawDebug)
         debugRender(layout, text, frame.walked, bound);
     else
@@ -56,7 +57,7 @@ void FramePainter::paint()
             drawEmptyRegions(styled);
 
     drawGuides();
-    if (!contents.scaled)
+    if (!contents.inMinimap)
         text.drawBufferedFoldMarkers();
 
     if (contents.active)
@@ -110,7 +111,7 @@ void FramePainter::drawSelection(const SelectionSet& regions, const Style* regio
                                  const SelectionShape::Look& look, bool transparent) const
 {
     const unsigned flags = whiteSpaceFlag(style.drawWhiteSpaceInSelection);
-    if (frame.tallArea())
+    if (contents.inMinimap)
         drawEach(regions, SimpleSelectionTextRenderer(frame, regionStyle));
     else if (transparent)
         drawEach(regions, TransparentSelectionTextRenderer(frame, flags, regionStyle, look));

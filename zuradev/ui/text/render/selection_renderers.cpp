@@ -37,7 +37,7 @@ void TransparentSelectionTextRenderer::renderSelection()
 }
 
 SimpleSelectionTextRenderer::SimpleSelectionTextRenderer(const Frame& frame, const Style* selectionStyle)
-    : BaseVisualTextRenderer(frame, 0)
+    : BaseVisualTextRenderer(frame, plainUnderlines)
 {
     setStyle(selectionStyle);
 }

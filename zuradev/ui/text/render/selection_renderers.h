@@ -33,7 +33,7 @@ public:
     void renderSelection();
 };
 
-// Plain rectangles, for an area too small to show a shape.
+// Plain rectangles, for the minimap, which is too small to show a shape.
 class SimpleSelectionTextRenderer : public BaseVisualTextRenderer
 {
 public:

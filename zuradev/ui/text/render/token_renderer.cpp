@@ -2,13 +2,6 @@
 
 #include "zuradev/ui/text/render/frame_painter.h"
 
-namespace
-{
-
-constexpr double maxAreaHeight = 30000;
-
-} // namespace
-
 TokenRenderer::TokenRenderer(TokenStorage& storage, float wrapWidth, const ViewStyle::Geometry& geometry,
                              SP<FoldData> folds)
     : TextLayout(storage, geometry.layoutInfo(wrapWidth, std::move(folds)))
@@ -17,6 +10,6 @@ TokenRenderer::TokenRenderer(TokenStorage& storage, float wrapWidth, const ViewS
 void TokenRenderer::draw(Canvas* canvas, const interval2d& area, const FrameContents& contents, const ViewStyle& style)
 {
     const Frame frame(canvas, info().fontLayout, area);
-    if (!frame.empty() && frame.height() <= maxAreaHeight)
+    if (!frame.empty())
         FramePainter(*this, frame, contents, style).paint();
 }

@@ -127,7 +127,7 @@ void TextBufferView::draw(Canvas* canvas, bool focused, const std::vector<interv
         .lineHighlights = lineHighlights,
         .active = focused,
         .findResult = findResult,
-        .scaled = inMinimap,
+        .inMinimap = inMinimap,
     };
 
     if (const std::optional<int64_t> caret = loneCaret(selectionSet()); caret && focused)

@@ -182,13 +182,12 @@ TEST_F(ViewDrawing, TheSelectionFollowsFocusAndSearch)
     f.view->findResult = true;
     EXPECT_THAT(draw().drawn("text", style().findHighlightStyle.foreground), ElementsAre("10,0 f", "0,10 ab"));
 
-    // A tall area has no shapes, and an absurd one nothing.
     f.view->findResult = false;
-    f.resize(400, 2001);
+    f.resize(400, 5000);
+    EXPECT_THAT(draw().drawn("outline"), ElementsAre("-1,0 30,20")) << "on a tall screen too";
+    f.view->viewport.zoomLevel = 10;
     EXPECT_THAT(draw().drawn("quad", style().selectionStyle.background), ElementsAre("10,0 30,9", "0,10 20,19"));
     EXPECT_THAT(canvas.drawn("outline"), IsEmpty());
-    f.resize(400, 30001);
-    EXPECT_THAT(draw().strokes, IsEmpty());
 }
 
 TEST_F(ViewDrawing, NamedRegionsFollowTheirFlags)
@@ -205,7 +204,7 @@ TEST_F(ViewDrawing, NamedRegionsFollowTheirFlags)
         { "keyword", 0, 1, green, true }, // no background of its own
         { "comment", 0, 1, blue, true },
         { "keyword", AuxSelection::DrawOutlined, 1, {}, true },
-        { "keyword", AuxSelection::DrawOutlined, 5, green, true },
+        { "keyword", AuxSelection::DrawOutlined, 5, green, false },
         { "keyword", AuxSelection::HideOnMinimap, 1, green, true },
         { "keyword", AuxSelection::HideOnMinimap, 5, {}, false },
         { "keyword", AuxSelection::Hidden, 1, {}, false },
@@ -220,7 +219,8 @@ TEST_F(ViewDrawing, NamedRegionsFollowTheirFlags)
         mark("marks", { 1, 3 }, c.scope, c.flags);
         f.view->viewport.zoomLevel = c.zoom;
         EXPECT_EQ(draw().drawn("outline"), c.outlined ? Strokes{ "9,0 30,10" } : Strokes());
-        EXPECT_EQ(c.fill ? !canvas.drawn("rect", *c.fill).empty() : canvas.drawn("rect").empty(), true);
+        const char* const filling = c.zoom == 1 ? "rect" : "quad"; // the minimap has no shapes
+        EXPECT_EQ(c.fill ? !canvas.drawn(filling, *c.fill).empty() : canvas.drawn(filling).empty(), true);
     }
 }
 
@@ -357,9 +357,11 @@ TEST_F(ViewDrawing, FoldButtonsStandAboveIndentedBlocks)
         { "a\n\tb\n\tc\nd", {}, { { 0, 2, false } } },
         { "a\n\n\tb\nd", {}, { { 0, 2, false } } }, // a blank line belongs to the block below
         { "a\n\tb\nd", {}, {} },                    // one line is no block
+        { "a\n\tb\n\n\t", {}, {} },
         { "a\n\tb\n\t\tc\n\t\td\ne", {}, { { 0, 2, false }, { 10, 5, false } } },
         { "x\na\n\tb\n\tc\n\td\n\te\nf", { 3, 9 }, { { 10, 2, true } } }, // one button for a line
         { "x\nabc", { 2, 5 }, { { 10, 2, true } } },
+        { "\ta\n\tb\n\tc\n\td", { 0, 4 }, { { 0, 0, true } } }, // the second line goes on in the row of the first
     };
     for (const auto& c : cases)
     {
@@ -368,6 +370,20 @@ TEST_F(ViewDrawing, FoldButtonsStandAboveIndentedBlocks)
         std::vector<FoldCandidate> found;
         f.view->extractFoldCandidateLocations(&found);
         EXPECT_EQ(found, c.expected) << c.text;
+    }
+}
+
+TEST_F(ViewDrawing, TheLastRowHasItsFoldButtonToo)
+{
+    constexpr int blocks = 500;
+    f.reset(repeated("a\n\tb\n\n\tc\n", blocks));
+    f.resize(400, 10);
+    for (int i = 0; i < blocks; i++)
+    {
+        f.view->setTranslation({ 0, i * 40.0 }, false);
+        std::vector<FoldCandidate> found;
+        f.view->extractFoldCandidateLocations(&found);
+        ASSERT_THAT(found, testing::Contains(FoldCandidate{ i * 40.0, i * 9 + 2, false }));
     }
 }
 
