@@ -8,6 +8,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 
 bool g_log_result_regex = false;
@@ -196,7 +197,12 @@ bool find_next_result(const SP<TextBufferView>& view, bool forward, const result
     if (!reader.has_results())
         return false;
     if (find(view, {}, reader.stop_pattern(), FIND_REGEX | FIND_CASE_SENSITIVE | (forward ? 0 : FIND_REVERSE)))
-        return report_result(reader.read(view->selectionSet().back()), report);
+    {
+        // The end of a long message is in sight now, but the place is at its start.
+        const SelectionRegion match = view->selectionSet().back();
+        translateViewToShowPoint(view, match.begin(), false);
+        return report_result(reader.read(match), report);
+    }
     NotificationManager::instance()->statusMessage("No more results");
     return false;
 }

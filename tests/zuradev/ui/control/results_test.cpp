@@ -77,6 +77,13 @@ TEST_F(Results, AreSteppedThroughToTheirEnds)
     EXPECT_TRUE(find_next_result(f.view, true, nullptr));
 }
 
+TEST_F(Results, ShowTheirStartWhenTheyAreLong)
+{
+    view_fixture f("|/a:1: " + std::string(100, 'x'), build_output);
+    EXPECT_TRUE(find_next_result(f.view, true, report));
+    EXPECT_EQ(f.view->translation(), point());
+}
+
 TEST_F(Results, AreListedWithoutRepeatsAndWithoutThoseOfNoFile)
 {
     view_fixture f("  9: lost\n/a:\n  1: x\n  1: x\n  2: y\n  1: x\n\n/b:\n  4: z", search_output);
