@@ -8,6 +8,7 @@ namespace
 {
 
 constexpr int gap_before_keys = 24;
+constexpr int gap_after_keys = 3; // which GTK leaves behind a key that it writes itself
 
 // GTK underlines the letter behind a "_", and shows two of them as one.
 std::string marked_caption(const_substring caption, const_substring mnemonic)
@@ -31,6 +32,7 @@ GtkWidget* new_keys_label(const std::vector<key_match_t>& keys)
     string_buffer text;
     GtkWidget* label = gtk_label_new(key_sequence_description(keys.data(), keys.data() + keys.size(), &text));
     gtk_widget_set_margin_start(label, gap_before_keys);
+    gtk_widget_set_margin_end(label, gap_after_keys);
     gtk_style_context_add_class(gtk_widget_get_style_context(label), GTK_STYLE_CLASS_DIM_LABEL);
     return label;
 }
