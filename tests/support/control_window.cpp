@@ -24,6 +24,7 @@ void wait_for_frame(px_window_t* native)
 {
     const window_share keep = native->shared_from_this();
     native->handler->pre_paint();
+    native->handler->pre_sleep();
     flush_dirty_rects(native);
     GdkFrameClock* clock = gtk_widget_get_frame_clock(native->view);
     const gint64 before = gdk_frame_clock_get_frame_counter(clock);

@@ -108,6 +108,8 @@ public:
     virtual void on_child_size_dirty(control* /*child*/) {}
     // Places the children. A request for this control's layout that comes meanwhile counts as met.
     virtual void on_layout() {}
+    // For a control that has asked its window for this call: the last chance to mark what is to be painted.
+    virtual void before_paint() {}
     // Paints what lies under the children. The area, in the control's own coordinates, is what is needed: one frame may
     // ask for several, and pixels must come out the same however it is cut up.
     virtual void draw(px_render_context*, rect /*area*/) {}

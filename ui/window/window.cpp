@@ -31,7 +31,7 @@ public:
     bool handle_event(px_event_t* event) override;
     void paint(px_render_context* context, rect area, const rect* dirty, int count) override;
     void pre_paint() override;
-    void pre_sleep() override { update_layout(); }
+    void pre_sleep() override;
     bool can_close() override;
     px_cursor_t calculate_cursor(point position) override { return mouse.calculate_cursor(position); }
     px_input_client* get_input_client() override;
@@ -60,6 +60,7 @@ public:
 
     void mark_dirty() override;
     void mark_dirty(rect area) override;
+    void call_before_paint(control* waiting) override;
 
     input_automata* get_input_automata() override { return &keys.automata; }
     const input_automata* get_input_automata() const override { return &keys.automata; }
@@ -88,6 +89,7 @@ private:
     bool closing = false;
     const SP<control> root;
     const theme* look;
+    std::vector<SP<control>> waiting_for_paint;
 
     key_dispatch keys{ *this };
     mouse_dispatch mouse{ *this };
@@ -220,6 +222,14 @@ void window_impl::pre_paint()
     update_layout();
 }
 
+void window_impl::pre_sleep()
+{
+    update_layout();
+    for (const SP<control>& waiting : std::exchange(waiting_for_paint, {}))
+        if (waiting->get_window() == this)
+            waiting->before_paint();
+}
+
 bool window_impl::can_close()
 {
     const auto keep = lifetime.lock();
@@ -266,6 +276,12 @@ void window_impl::mark_dirty(rect area)
     if (native && !area.empty())
         px_mark_rect_dirty(native, truncate_to<int>(std::floor(area.x1)), truncate_to<int>(std::floor(area.y1)),
                            truncate_to<int>(std::ceil(area.x2)), truncate_to<int>(std::ceil(area.y2)));
+}
+
+void window_impl::call_before_paint(control* waiting)
+{
+    if (!std::ranges::count(waiting_for_paint, waiting, &SP<control>::get))
+        waiting_for_paint.emplace_back(waiting);
 }
 
 void window_impl::clear_input_state()

@@ -49,6 +49,8 @@ public:
 
     virtual void mark_dirty() = 0;
     virtual void mark_dirty(rect area) = 0;
+    // Has the control's before_paint called once, when everything has been laid out and before it is painted.
+    virtual void call_before_paint(control* waiting) = 0;
 
     // Neither has a map until the owner gives it one.
     virtual input_automata* get_input_automata() = 0;

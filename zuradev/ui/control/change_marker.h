@@ -16,22 +16,19 @@ public:
     // The function makes the fingerprint of all that is visible. It is not called while the document is read.
     change_marker(control& owner, const TextBuffer& shown, std::function<Fingerprint()> take_fingerprint);
 
-    // Compares once before the next frame, however often it is asked. While the document is read it marks nothing.
+    // After anything that the fingerprint depends on. The owner's before_paint then calls `compare`.
     void mark_changes_dirty();
+    // While the document is read it marks nothing.
+    void compare();
     // For the owner's draw, which others cause too.
-    void painted(rect area);
+    void painted();
 
 private:
-    class comparison;
-
-    void compare();
-    void remember(Fingerprint look);
-
     control& owner;
     const TextBuffer& buffer;
     const std::function<Fingerprint()> take_fingerprint;
 
     std::optional<Fingerprint> on_screen; // once all that is dirty has been painted; none when that is unknown
     uint32_t edit_count = 0;              // of the document at that time
-    bool top_edge_marked = false;         // by this object, and not painted since
+    bool comparison_due = false;
 };

@@ -72,12 +72,17 @@ const meta_class* zuradev_minimap_control::class_get_class()
 void zuradev_minimap_control::calculate_translation()
 {
     match_text_view();
+    const point offset = wanted_translation();
+    view->setRenderTranslation(offset, offset);
+    mark_dirty();
+}
+
+point zuradev_minimap_control::wanted_translation() const
+{
     const double range = text_view->viewExtents().y - text_view->viewport.height;
     const double shown = range < min_scroll_range ? 0 : std::min(text_view->renderTranslation().y / range, 1.0);
     const double overflow = std::max(content_height() - bounds().height(), 0.0);
-    const point offset{ 0, std::floor(overflow * shown) };
-    view->setRenderTranslation(offset, offset);
-    mark_dirty();
+    return { 0, std::floor(overflow * shown) };
 }
 
 rect zuradev_minimap_control::viewport_box() const
@@ -118,17 +123,26 @@ void zuradev_minimap_control::on_layout()
     calculate_translation();
 }
 
+// An edit of text that is out of sight moves nothing but the miniature.
+void zuradev_minimap_control::before_paint()
+{
+    if (!view->buffer()->isReading() && wanted_translation() != view->renderTranslation())
+        calculate_translation();
+    changes.compare();
+}
+
 void zuradev_minimap_control::draw(px_render_context* context, rect area)
 {
     match_text_view();
-    changes.painted(area);
+    changes.painted();
     context->draw_rect(area, color(view->style().background));
     if (view->buffer()->isReading())
         return;
 
     const px_canvas::Loan loan(g_canvas, context, 1 / view->zoomLevel());
     view->draw(g_canvas, is_active(), {});
-    draw_viewport_box(context);
+    if (has_viewport_box())
+        draw_viewport_box(context);
 }
 
 bool zuradev_minimap_control::handle_event(const px_event_t* event)
@@ -153,6 +167,12 @@ void zuradev_minimap_control::match_text_view()
     view->viewport.zoomLevel = text_view->lineHeight() / points_per_line;
 }
 
+// Over an empty document it would look like text.
+bool zuradev_minimap_control::has_viewport_box() const
+{
+    return view->buffer()->size() > 0;
+}
+
 bool zuradev_minimap_control::is_active() const
 {
     return text_view->control && text_view->control->has_input_focus();
@@ -171,11 +191,13 @@ void zuradev_minimap_control::draw_viewport_box(px_render_context* context) cons
                      color(view->style().minimapBorder));
 }
 
-// Whatever changes the box or the background repaints everything by itself.
+// Whatever moves the box or changes the background repaints everything by itself.
 Fingerprint zuradev_minimap_control::take_fingerprint()
 {
     match_text_view();
     FingerprintCanvas canvas(g_canvas, local_bounds(), 0, 1 / view->zoomLevel());
+    for (const double number : { view->renderTranslation().y, double(has_viewport_box()) })
+        canvas.dependOn(number);
     view->draw(&canvas, is_active(), {});
     return canvas.finish();
 }

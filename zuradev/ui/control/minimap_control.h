@@ -34,6 +34,7 @@ public:
     // As wide as the miniature of the text area that is then left of its parent, up to a limit.
     control_size calculate_size() override;
     void on_layout() override;
+    void before_paint() override;
     void draw(px_render_context* context, rect area) override;
     bool handle_event(const px_event_t* event) override;
 
@@ -42,6 +43,8 @@ public:
 
 private:
     void match_text_view();
+    point wanted_translation() const;
+    bool has_viewport_box() const;
     bool is_active() const;
     void draw_viewport_box(px_render_context* context) const;
     Fingerprint take_fingerprint();

@@ -76,6 +76,7 @@ public:
 
     // Painting: text_control_drawing.cpp
 
+    void before_paint() override { painter.before_paint(); }
     void draw(px_render_context* context, rect area) override;
     // After anything that may have changed the picture. Unlike mark_dirty it repaints only the rows that differ, here
     // and in the minimap, and costs nothing more when it is called again.

@@ -127,7 +127,7 @@ void text_painter::draw(px_render_context* context, rect area)
 {
     // The comparison that follows knows nothing of a line that is shown early, and has it painted once more.
     if (!showing_typed_line)
-        changes.painted(area);
+        changes.painted();
 
     const text_frame frame(owner);
     painted_scroll = frame.scroll;

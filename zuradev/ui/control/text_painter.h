@@ -14,6 +14,7 @@ public:
 
     void draw(px_render_context* context, rect area);
     void mark_changes_dirty();
+    void before_paint() { changes.compare(); }
     // Shows the line of the caret before anything else of an edit: that is where the user looks.
     void show_typed_line();
 

@@ -26,6 +26,31 @@ TEST_F(Minimap, SlidesInProportionToTheText)
     EXPECT_EQ(f.minimap->view->renderTranslation().y, 0);
 }
 
+TEST_F(Minimap, SlidesWhenTheTextOutOfSightShrinks)
+{
+    minimap_fixture f(lines);
+    f.area->scroll_to({ 0, 100 * f.view->lineHeight() }, false, true);
+    f.buffer->beginAction("");
+    f.buffer->eraseCharacters({ 250, f.buffer->size() });
+    f.buffer->endAction(false, false);
+    f.shown.paint();
+    const double range = f.view->maximumContainedTranslation().y;
+    EXPECT_EQ(f.minimap->view->renderTranslation().y,
+              std::floor((f.minimap->content_height() - 300) * f.view->translation().y / range));
+}
+
+TEST_F(Minimap, HasNoBoxOverAnEmptyDocument)
+{
+    minimap_fixture f("", "{'highlight_line': false}");
+    const color background(f.view->style().background);
+    const int edge = int(f.minimap->bounds().x2) - 3;
+    EXPECT_EQ(f.shown.picture().at(edge, 2), background);
+    f.shown.type("a");
+    EXPECT_NE(f.shown.picture().at(edge, 2), background);
+    f.shown.key("backspace");
+    EXPECT_EQ(f.shown.picture().at(edge, 2), background);
+}
+
 TEST_F(Minimap, IsAsWideAsTheMiniatureOfTheTextBesideIt)
 {
     minimap_fixture f(lines);

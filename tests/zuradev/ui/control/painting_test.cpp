@@ -223,6 +223,20 @@ TEST_F(Painting, MarkingOnlyChangesGivesTheWholePicture)
     } while (random.has_time() || partial_frames < 10);
 }
 
+TEST_F(Painting, AnActionThatIsPaintedWhileItIsOpenLeavesNoOldRows)
+{
+    text_control_fixture f("|\n\n\n\n");
+    prime(f);
+    f.shown.type("a");
+    f.shown->pre_sleep(); // marks the first row
+    f.buffer->beginAction("");
+    f.buffer->insertCharacters(4, std::wstring(L"b"), true);
+    f.shown.picture();
+    f.buffer->endAction(false, false);
+    const screen_picture marked = f.shown.picture();
+    EXPECT_EQ(marked, f.shown.repainted_picture());
+}
+
 TEST_F(Painting, WaitsForTheProgressBarWhileADocumentIsRead)
 {
     text_control_fixture f("|");
