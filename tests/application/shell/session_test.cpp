@@ -49,6 +49,12 @@ protected:
         windows().auto_save_required_now();
         drain_main_queue();
     }
+
+    // A thread writes it.
+    bool auto_save_holds(const std::string& text)
+    {
+        return run_until([&] { return saved(auto_save_file).find(text) != std::string::npos; });
+    }
 };
 
 } // namespace
@@ -113,8 +119,8 @@ TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
     start();
     run("insert {'characters': 'first'}");
     auto_save();
+    ASSERT_TRUE(auto_save_holds("\"first\""));
     const std::string last_good = saved(auto_save_file);
-    ASSERT_THAT(last_good, HasSubstr("\"first\""));
 
     run("insert {'characters': ' second'}");
     {

@@ -17,7 +17,8 @@ value_map persistentRegions(const AuxSelections& all)
     {
         if (!(aux.flags & AuxSelection::Persistent))
             continue;
-        value_map entry = { { "regions", to_value(aux.regions) }, { "flags", aux.flags } };
+        value_map entry = { { "flags", aux.flags } };
+        entry["regions"] = to_value(aux.regions); // may be many, and an initialiser would copy them
         if (aux.scope)
             entry["scope"] = aux.scope.str();
         if (aux.icon)
@@ -66,7 +67,13 @@ value to_value(const SelectionSet& set)
     value_array pairs;
     pairs.reserve(set.size());
     for (SelectionRegion region : set)
-        pairs.push_back(value_array{ region.a, region.b });
+    {
+        value_array pair;
+        pair.reserve(2);
+        pair.emplace_back(region.a);
+        pair.emplace_back(region.b);
+        pairs.emplace_back(std::move(pair));
+    }
     return pairs;
 }
 
