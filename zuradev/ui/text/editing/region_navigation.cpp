@@ -14,11 +14,13 @@ int64_t lastAnchor(const SP<TextBufferView>& view)
     return view->selectionSet().empty() ? 0 : view->selectionSet().back().a;
 }
 
+// A word that a lone caret only touches has not been visited yet.
 void selectMisspelling(const SP<TextBufferView>& view, const char* command,
-                       std::optional<SelectionRegion> (TokenStorage::*find)(int64_t) const)
+                       std::optional<SelectionRegion> (TokenStorage::*find)(int64_t) const, int stepBack)
 {
     const ScopedAction action(command, view->buffer(), true);
-    if (const auto word = (view->buffer()->storage().*find)(lastAnchor(view)))
+    const bool hasCaret = view->selectionSet().empty() || view->selectionSet().back().empty();
+    if (const auto word = (view->buffer()->storage().*find)(lastAnchor(view) - (hasCaret ? stepBack : 0)))
         selectAndShowRegion(view, *word);
 }
 
@@ -58,10 +60,10 @@ bool hasMisspellings(const SP<TextBufferView>& view)
 
 void nextMisspelledWord(const SP<TextBufferView>& view)
 {
-    selectMisspelling(view, "next_misspelling", &TokenStorage::nextMisspelledWord);
+    selectMisspelling(view, "next_misspelling", &TokenStorage::nextMisspelledWord, 1);
 }
 
 void prevMisspelledWord(const SP<TextBufferView>& view)
 {
-    selectMisspelling(view, "prev_misspelling", &TokenStorage::prevMisspelledWord);
+    selectMisspelling(view, "prev_misspelling", &TokenStorage::prevMisspelledWord, -1);
 }

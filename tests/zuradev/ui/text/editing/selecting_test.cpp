@@ -172,6 +172,13 @@ TEST_F(Selecting, StepsThroughMisspellings)
     EXPECT_EQ(f.marked(), "the «qzx» is a wrrd");
     prevMisspelledWord(f.view);
     EXPECT_EQ(f.marked(), "the qzx is a «wrrd»");
+
+    f.reset("|qzx is a wrrd");
+    nextMisspelledWord(f.view);
+    EXPECT_EQ(f.marked(), "«qzx» is a wrrd");
+    f.reset("qzx is a wrrd|");
+    prevMisspelledWord(f.view);
+    EXPECT_EQ(f.marked(), "qzx is a «wrrd»");
 }
 
 } // namespace
