@@ -5,6 +5,7 @@
 #include "application/sheet/excursion.h"
 #include "application/sheet/text_sheet.h"
 #include "base/unicode.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -171,6 +172,13 @@ class word_list final : public place_list
 public:
     using place_list::place_list;
 
+    // What is typed decides which words of a long document are listed.
+    std::unique_ptr<filter_source> make_rows(const_substring typed) override
+    {
+        listed = listed && !has_more_words;
+        return place_list::make_rows(typed);
+    }
+
     void choose(int index) override
     {
         if (index >= 0)
@@ -182,11 +190,12 @@ public:
     }
 
 private:
-    std::vector<std::string> list_places(const_substring) override
+    std::vector<std::string> list_places(const_substring typed) override
     {
         words.clear();
         arena.clear();
-        buffer().extractWords(trip->starting_point(), min_word_length, words, &arena);
+        has_more_words =
+            buffer().extractWords(trip->starting_point(), min_word_length, fromUtf8(trim(typed, " \t")), words, &arena);
 
         std::vector<std::string> names;
         for (const zevur::usubstring word : words)
@@ -209,6 +218,7 @@ private:
 
     memory_arena arena{ arena_block_size };
     std::vector<zevur::usubstring> words;
+    bool has_more_words = false;
 };
 
 } // namespace

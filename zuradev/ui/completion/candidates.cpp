@@ -163,7 +163,7 @@ private:
 
         memory_arena scratch(candidate_list::arena_block_size);
         std::vector<zevur::usubstring> words;
-        view->buffer()->extractWords(caret, commit_on_tab ? min_word_length_for_tab : 0, words, &scratch);
+        view->buffer()->extractWords(caret, commit_on_tab ? min_word_length_for_tab : 0, prefix, words, &scratch);
         for (const zevur::usubstring word : words)
         {
             const std::string text = toUtf8(word);

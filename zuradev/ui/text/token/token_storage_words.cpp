@@ -1,3 +1,4 @@
+#include "base/ascii.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
@@ -8,6 +9,11 @@ using zevur::usubstring;
 
 namespace
 {
+
+// On either side of the position, as many characters are read for words.
+constexpr int64_t nearbyLength = 128 * 1024;
+// Enough from farther away: a longer beginning of a word gives others.
+constexpr size_t mostDistantWords = 10'000;
 
 // The characters between words: white space, and those that are given.
 class Separators
@@ -27,6 +33,15 @@ private:
     std::bitset<128> ascii;
 };
 
+bool holdsInOrder(usubstring text, const std::wstring& typed)
+{
+    auto next = typed.begin();
+    for (const wchar_t c : text)
+        if (next != typed.end() && ascii_lower(c) == ascii_lower(*next))
+            ++next;
+    return next == typed.end();
+}
+
 template <class Score>
 using Scores = std::unordered_map<usubstring, Score, usubstring_hash>;
 
@@ -44,8 +59,8 @@ std::vector<std::pair<Score, usubstring>> ranked(const Scores<Score>& scores)
 
 } // namespace
 
-void TokenStorage::extractWords(const std::wstring& separators, int minLength, int64_t position,
-                                std::vector<usubstring>& out, memory_arena* arena) const
+bool TokenStorage::extractWords(const std::wstring& separators, int minLength, int64_t position,
+                                const std::wstring& typed, std::vector<usubstring>& out, memory_arena* arena) const
 {
     const Separators isSeparator(separators);
     const bool hasPosition = position == clamped(position);
@@ -67,21 +82,35 @@ void TokenStorage::extractWords(const std::wstring& separators, int minLength, i
     };
 
     // A word may be spread over several tokens, so they are joined up to one that ends with a separator.
+    const SelectionRegion nearby =
+        hasPosition ? SelectionRegion(clamped(position - nearbyLength), clamped(position + nearbyLength))
+                    : SelectionRegion(0, size());
+    const Location start = find(nearby.a);
     std::wstring run;
-    int64_t end = 0;
-    for (const Token& token : buffers)
+    int64_t end = nearby.a - start.offset;
+    bool isWhole = end == 0; // otherwise the run may have begun before
+    for (TokenIterator token = start.token(); !token.atEnd() && (end < nearby.b || !run.empty()); ++token)
     {
-        run += token.text().view();
-        end += token.length();
+        run += token->text().view();
+        end += token->length();
         if (!isSeparator(run.back()) && end < size())
             continue;
-        if (!SelectionRegion(end - std::ssize(run), end).contains(position))
+        if (std::exchange(isWhole, true) && !SelectionRegion(end - std::ssize(run), end).contains(position))
             scoreWords(run, hasPosition ? 1.0 / double(std::abs(end - position)) : 1.0);
         run.clear();
     }
 
+    // The rest of the text consists of tokens that are known without reading it.
+    const bool isLong = nearby.size() < size();
+    if (isLong && !typed.empty())
+        tokenTable_->forEachId([&, limit = scores.size() + mostDistantWords](TokenId id) {
+            if (const usubstring text = tokenTable()[id].text(); scores.size() < limit && holdsInOrder(text, typed))
+                scoreWords(text, 0);
+        });
+
     for (auto [score, word] : ranked(scores))
         out.push_back(word);
+    return isLong;
 }
 
 void TokenStorage::extractCompletions(int64_t position, const std::wstring& prefix, const std::wstring& separators,

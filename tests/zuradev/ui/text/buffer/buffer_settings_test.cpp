@@ -95,7 +95,7 @@ TEST_F(BufferSettings, WordsToCompleteKeepTheirHyphens)
     start(L"font-size:x ");
     memory_arena arena(1024);
     std::vector<zevur::usubstring> words;
-    buffer->extractWords(-1, 2, words, &arena);
+    buffer->extractWords(-1, 2, L"", words, &arena);
     ASSERT_EQ(words.size(), 1u);
     EXPECT_EQ(words[0], L"font-size");
 }

@@ -10,11 +10,12 @@ namespace
 class Query : public StorageTest
 {
 protected:
-    Texts words(int64_t position, int minLength = 1, const std::wstring& separators = L".,")
+    Texts words(int64_t position, int minLength = 1, const std::wstring& separators = L".,",
+                const std::wstring& typed = L"")
     {
         memory_arena arena(1024);
         std::vector<zevur::usubstring> views;
-        storage.extractWords(separators, minLength, position, views, &arena);
+        storage.extractWords(separators, minLength, position, typed, views, &arena);
         Texts texts;
         for (zevur::usubstring view : views)
             texts.push_back(view.str());
@@ -154,6 +155,14 @@ TEST_F(Query, Words)
     EXPECT_THAT(words(33), ElementsAre(L"near", L"yy", L"x", L"well-known", L"far"));
     EXPECT_THAT(words(-1), ElementsAre(L"far", L"yy", L"x", L"well-known", L"ty", L"near"));
     EXPECT_THAT(words(-1, 4, L"-,"), ElementsAre(L"well", L"near", L"known"));
+}
+
+TEST_F(Query, WordsFarAwayInALongTextAreThoseThatWereTyped)
+{
+    setText(L"Far_away father " + repeated(L"x\n", 300'000) + L"near ");
+    EXPECT_THAT(words(0), ElementsAre(L"x", L"father"));
+    EXPECT_THAT(words(storage.size()), ElementsAre(L"x"));
+    EXPECT_THAT(words(storage.size(), 1, L"", L"fy"), ElementsAre(L"x", L"Far_away"));
 }
 
 TEST_F(Query, Completions)
