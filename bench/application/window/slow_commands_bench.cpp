@@ -7,6 +7,7 @@
 // Only lines that would hold all the words are measured, such as "20,000 carets" close_tag. With --all, every line is
 // printed.
 
+#include "application/window/window_find.h"
 #include "bench/support/sample_text.h"
 #include "px/application.h"
 #include "tests/support/plugin_fixture.h"
@@ -60,6 +61,14 @@ std::string one_line(size_t bytes)
     return text;
 }
 
+std::string different_words(size_t bytes)
+{
+    std::string text;
+    for (unsigned word = 1; text.size() < bytes; word++)
+        text += "w" + std::to_string(word * 2654435761u) + (word % 10 == 0 ? '\n' : ' ');
+    return text;
+}
+
 struct large_text
 {
     std::string name; // whose extension decides on the grammar
@@ -98,6 +107,7 @@ const large_text texts[] = {
       sample_english,
       100 * megabyte,
       { { "1 caret", caret_at_end, 50 }, { "all selected", whole_text, 500 } } },
+    { "10 MB of different words.txt", different_words, 10 * megabyte, {} },
 };
 
 // The commands
@@ -153,6 +163,83 @@ std::vector<measured_command> commands_for(plugin_fixture& f, zuradev_text_contr
     return commands;
 }
 
+// What takes more than a command
+
+struct gesture
+{
+    std::string text, name;
+    double bound_ms;
+    void (*prepare)(plugin_fixture&);
+    void (*perform)(plugin_fixture&);
+};
+
+void nothing(plugin_fixture&) {}
+
+template <char... letters>
+void type(plugin_fixture& f)
+{
+    f.shown.type(std::string{ letters... });
+}
+
+template <const char* command>
+void run(plugin_fixture& f)
+{
+    f.shown.run(command);
+}
+
+template <const wchar_t* text>
+void look_for(plugin_fixture& f)
+{
+    f.editor->finder().state.find_string.set(text);
+}
+
+void search_as_typed(plugin_fixture& f)
+{
+    f.shown.run("show_panel {'panel': 'incremental_find'}");
+    f.shown.type("qx");
+}
+
+void check_spelling(plugin_fixture& f)
+{
+    f.shown.run("toggle_setting {'setting': 'spell_check'}");
+    (void)run_until([&] { return f.editor->get_selected_sheet(false)->get_buffer().countMisspelledWords() > 0; });
+}
+
+void set_bookmarks(plugin_fixture& f)
+{
+    TextBufferView& view = *f.editor->get_selected_sheet(false)->get_view();
+    view.selection()->auxSelection("bookmarks") = { .regions = carets<400'000>(*view.buffer()),
+                                                    .flags = AuxSelection::Persistent | AuxSelection::Hidden };
+}
+
+void write_session(plugin_fixture& f)
+{
+    value_map session;
+    f.editor->write_session(&session, edit_window::open_files_and_contents);
+}
+
+constexpr char find_previous[] = "find_prev", find_next[] = "find_next", find_all[] = "find_all",
+               next_misspelling[] = "next_misspelling", complete[] = "auto_complete",
+               list_words[] = "show_overlay {'overlay': 'goto_anything', 'text': '#'}";
+constexpr wchar_t missing_text[] = L"the qx", rare_text[] = L"zebra", frequent_text[] = L"the";
+
+const gesture gestures[] = {
+    { "100 MB.txt", "find_prev, no match", 50, look_for<missing_text>, run<find_previous> },
+    { "100 MB.txt", "find_next, no match", 50, look_for<missing_text>, run<find_next> },
+    { "100 MB.txt", "find_all, no match", 50, look_for<missing_text>, run<find_all> },
+    { "100 MB.txt", "find_all, some matches", 50, look_for<rare_text>, run<find_all> },
+    { "100 MB.txt", "find_all, many matches", 500, look_for<frequent_text>, run<find_all> },
+    { "100 MB.txt", "a letter of a search as typed", 50, search_as_typed, type<'x'> },
+    { "100 MB.txt", "a word to complete", 16, type<'w', 'o'>, run<complete> },
+    { "100 MB.txt", "goto word", 50, nothing, run<list_words> },
+    { "100 MB.txt", "goto word, a letter", 50, run<list_words>, type<'w'> },
+    { "100 MB.txt", "next misspelling", 50, check_spelling, run<next_misspelling> },
+    { "10 MB of different words.txt", "a word to complete", 16, type<'w', '1'>, run<complete> },
+    { "10 MB of different words.txt", "goto word", 50, nothing, run<list_words> },
+    { "10 MB of different words.txt", "goto word, a letter", 50, run<list_words>, type<'7'> },
+    { "10 MB of different words.txt", "400,000 bookmarks in a session", 16, set_bookmarks, write_session },
+};
+
 // The measuring
 
 double processor_ms()
@@ -172,28 +259,51 @@ public:
 
     void measure(const large_text& text)
     {
-        plugin_fixture f({ "C++", "HTML" });
+        plugin_fixture f({ "C++", "HTML", "Language - English" });
         const std::vector<measured_command> commands = commands_for(f, *f.open("small.txt")->get_view()->control);
         SP<text_sheet> sheet; // made when a line of it is to be measured
+        const auto control = [&]() -> zuradev_text_control& {
+            if (!sheet)
+                sheet = open(f, text);
+            return *sheet->get_view()->control;
+        };
         for (const large_text::selection& selection : text.selections)
             for (const measured_command& command : commands)
-            {
-                const std::string line = text.name + ", " + selection.name + ": " + command.text;
-                if (!std::ranges::all_of(words, [&](const std::string& word) { return line.find(word) != line.npos; }))
-                    continue;
-                if (!sheet)
-                    sheet = open(f, text);
-                measure(f, *sheet->get_view()->control, line, selection, command);
-            }
+                if (const std::string line = text.name + ", " + selection.name + ": " + command.text; is_wanted(line))
+                    measure(f, control(), line, selection, command);
+        for (const gesture& each : gestures)
+            if (const std::string line = each.text + ": " + each.name; each.text == text.name && is_wanted(line))
+                measure(f, control(), line, each);
     }
 
 private:
+    bool is_wanted(const std::string& line) const
+    {
+        return std::ranges::all_of(words, [&](const std::string& word) { return line.find(word) != line.npos; });
+    }
+
     static SP<text_sheet> open(plugin_fixture& f, const large_text& text)
     {
         SP<text_sheet> sheet = f.open(text.name, text.make(text.bytes));
         sheet->get_buffer().syntaxName(sheet->get_buffer().size());
         f.shown.paint();
         return sheet;
+    }
+
+    void measure(plugin_fixture& f, zuradev_text_control& control, const std::string& line, const gesture& measured)
+    {
+        control.view->mutableSelectionSet() = caret_at_end(*control.buffer());
+        measured.prepare(f);
+        f.shown.paint();
+        const double start = processor_ms();
+        measured.perform(f);
+        f.shown.paint();
+        report(line, processor_ms() - start, measured.bound_ms);
+        f.shown.run("hide_auto_complete");
+        f.shown.run("hide_overlay");
+        f.shown.run("hide_panel");
+        while (control.buffer()->canUndo())
+            control.buffer()->undo();
     }
 
     void measure(plugin_fixture& f, zuradev_text_control& control, const std::string& line,
