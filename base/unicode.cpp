@@ -4,7 +4,7 @@
 
 #include <array>
 #include <bit>
-#include <utility>
+#include <cstring>
 
 namespace
 {
@@ -66,6 +66,33 @@ constexpr auto utf8d = [] {
     return table;
 }();
 
+// Most of a long text is passed so.
+bool begins_with_eight_ascii(const char* text, const char* end)
+{
+    uint64_t bytes = 0;
+    if (end - text < ptrdiff_t(sizeof bytes))
+        return false;
+    std::memcpy(&bytes, text, sizeof bytes);
+    return (bytes & 0x8080808080808080) == 0;
+}
+
+// The first byte from there on that begins no valid sequence, or the end.
+const char* find_invalid_utf8(const char* cursor, const char* end)
+{
+    while (cursor != end)
+    {
+        if (begins_with_eight_ascii(cursor, end))
+        {
+            cursor += 8;
+            continue;
+        }
+        const char* const start = cursor;
+        if (is_surrogate(next_code_point(&cursor, end)))
+            return start;
+    }
+    return end;
+}
+
 } // namespace
 
 std::wstring convert_utf8_to_wstring(const char* text, size_t n)
@@ -111,15 +138,28 @@ std::string convert_wstring_to_utf8_replacing(const wchar_t* text, size_t n)
     return bytes;
 }
 
+void append_wstring_to_utf8_replacing(const wchar_t* text, size_t n, string_buffer* out)
+{
+    append_as_utf8(text, n, lenientConversion, out);
+}
+
 std::string replace_invalid_utf8(const_substring text)
 {
     std::string valid;
-    const char* copied = text.begin();
-    for (const char* cursor = text.begin(); cursor != text.end();)
-        if (is_surrogate(next_code_point(&cursor, text.end())))
-            valid.append(std::exchange(copied, cursor), cursor - 1).append("\uFFFD");
-    valid.append(copied, text.end());
-    return valid;
+    for (const char* cursor = text.begin();;)
+    {
+        const char* const invalid = find_invalid_utf8(cursor, text.end());
+        valid.append(cursor, invalid);
+        if (invalid == text.end())
+            return valid;
+        valid += "\uFFFD";
+        cursor = invalid + 1;
+    }
+}
+
+bool is_valid_utf8(const_substring text)
+{
+    return find_invalid_utf8(text.begin(), text.end()) == text.end();
 }
 
 bool convert_codepoint_to_utf8(int code_point, char* out)

@@ -13,8 +13,10 @@ const_substring convert_wstring_to_utf8(const wchar_t* text, size_t n, string_bu
 
 // For a document's text, of which one bad code point must not cost the rest: that one becomes U+FFFD.
 std::string convert_wstring_to_utf8_replacing(const wchar_t* text, size_t n);
+void append_wstring_to_utf8_replacing(const wchar_t* text, size_t n, string_buffer* out);
 // The same for text from outside, where each byte that begins no valid sequence becomes U+FFFD.
 std::string replace_invalid_utf8(const_substring text);
+bool is_valid_utf8(const_substring text);
 
 // Writes up to four bytes and a terminator. False for a surrogate (nothing) and above U+10FFFF (U+FFFD).
 bool convert_codepoint_to_utf8(int code_point, char* out);

@@ -3,6 +3,9 @@
 
 #include "base/string_buffer.h"
 
+#include <memory>
+#include <optional>
+
 struct px_window_t;
 
 // Any other number names no clipboard.
@@ -13,8 +16,13 @@ enum class px_clipboard_t : uint32_t
     find,      // known to this program only
 };
 
+// A text in valid UTF-8 that may be long, and is not copied.
+using shared_text = std::shared_ptr<const string_buffer>;
+
 // Puts UTF-8 text on the clipboard and, unless the type's name is empty, bytes of that type beside it.
 void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_substring type = {},
+                          const_substring data = {});
+void px_copy_to_clipboard(px_clipboard_t clipboard, shared_text text, const_substring type = {},
                           const_substring data = {});
 
 // Replaces `text` with the clipboard's, as valid UTF-8, and appends the bytes of the type to `data`. Either may be
@@ -22,6 +30,14 @@ void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_
 // it has been silent for a second, and meanwhile neither events nor work items are delivered.
 bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type = {},
                             string_buffer* data = nullptr);
+
+// The same without a copy of the text.
+struct px_clipboard_contents
+{
+    shared_text text;                // null without one
+    std::optional<std::string> data; // of the type that was asked for
+};
+px_clipboard_contents px_share_clipboard(px_clipboard_t clipboard, const_substring type = {});
 
 // Has selected text, which is fetched only when somebody pastes it.
 class px_selection_callback

@@ -1,14 +1,14 @@
 #include "application/find/file_pattern.h"
 
-#include "application/find/pattern_outline.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/token/search_pattern.h"
 #include "zuradev/ui/text/token/text_search.h"
+#include "zuradev/ui/text/util/pattern_outline.h"
 
 namespace
 {
 
-std::vector<literal> make_literals(const pattern_outline& outline, bool ignore_case)
+std::vector<literal> make_literals(const PatternOutline& outline, bool ignore_case)
 {
     std::vector<literal> literals;
     for (const std::wstring& text : outline.required)
@@ -37,13 +37,13 @@ struct file_pattern::compiled
 
     compiled(const std::wstring& source, unsigned flags)
         : regex(compileSearchPattern(source, flags)),
-          outline(flags & LITERAL ? pattern_outline::of_text(source) : pattern_outline::of_regex(source)),
+          outline(flags & LITERAL ? PatternOutline::ofText(source) : PatternOutline::ofRegex(source)),
           in_bytes(make_literals(outline, flags & IGNORECASE)),
           in_text(make_text_finder(make_literals(outline, flags & IGNORECASE)))
     {}
 
     const boost::wregex regex;
-    const pattern_outline outline;
+    const PatternOutline outline;
     byte_filter in_bytes;
     const literal_finder<wchar_t> in_text;
 };
@@ -59,7 +59,7 @@ bool file_pattern::may_match(std::string_view bytes, FileEncoding encoding, File
 
 void file_pattern::find_all(std::wstring_view text, const match_function& found) const
 {
-    if (pattern->outline.required.empty() || !pattern->outline.within_line)
+    if (pattern->outline.required.empty() || !pattern->outline.withinLine)
     {
         find_in_range(text, 0, text.size(), found);
         return;

@@ -8,6 +8,7 @@
 
 #include <gdk/gdkx.h>
 
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -19,14 +20,14 @@ namespace
 constexpr unsigned max_silence_ms = 1000;
 
 // What is on a clipboard, or as much of it as could be read.
-struct contents
+struct contents : px_clipboard_contents
 {
-    std::optional<std::string> text;
-    std::string type;
-    std::optional<std::string> data;
+    std::string type; // of the data
 };
 
 contents g_find_clipboard;
+// What this program has on the desktop's clipboards.
+std::map<GtkClipboard*, const contents*> g_offered;
 
 px_selection_callback* g_selection_owner = nullptr; // has heard of its gain, and not yet of its loss
 bool g_selection_advertised = false;
@@ -64,18 +65,31 @@ void offer_contents(GtkClipboard* clipboard, contents copied)
             gtk_selection_data_set(transfer, gtk_selection_data_get_target(transfer), 8,
                                    reinterpret_cast<const guchar*>(kept.data->data()), int(kept.data->size()));
         else
-            guarded([&] { put_text(transfer, *kept.text); });
+            guarded([&] { put_text(transfer, kept.text->view().view()); });
     };
-    const auto on_loss = [](GtkClipboard*, void* argument) { delete static_cast<contents*>(argument); };
+    const auto on_loss = [](GtkClipboard*, void* argument) {
+        std::erase_if(g_offered, [argument](const auto& offered) { return offered.second == argument; });
+        delete static_cast<contents*>(argument);
+    };
 
     auto* kept = new contents(std::move(copied));
     if (!offer(clipboard, targets, on_request, on_loss, kept))
     {
         log_helper() << "Unable to copy: the desktop refused the clipboard";
-        on_loss(clipboard, kept);
+        return on_loss(clipboard, kept);
     }
-    else if (clipboard == desktop_clipboard(px_clipboard_t::general))
+    g_offered[clipboard] = kept;
+    if (clipboard == desktop_clipboard(px_clipboard_t::general))
         gtk_clipboard_set_can_store(clipboard, nullptr, 0);
+}
+
+// Null when another program has taken the clipboard, which the server knows before GTK has heard of it.
+const contents* own_contents(GtkClipboard* clipboard)
+{
+    const auto offered = g_offered.find(clipboard);
+    return offered != g_offered.end() && gdk_selection_owner_get(gtk_clipboard_get_selection(clipboard))
+               ? offered->second
+               : nullptr;
 }
 
 void set_selection_owner(px_selection_callback* owner)
@@ -194,9 +208,11 @@ private:
 // Only what the owner lists is asked for, since some answer any request with the text.
 contents read(GtkClipboard* clipboard, bool with_text, const std::string& type)
 {
+    if (const contents* own = own_contents(clipboard))
+        return *own;
     clipboard_reader reader(clipboard);
     const std::vector<GdkAtom> targets = reader.targets();
-    contents found{ .type = type };
+    contents found{ {}, type };
     if (const GdkAtom target = best_text_target(targets); target && with_text)
         found.text = received_text(reader.fetch(target).get());
     if (const GdkAtom target = gdk_atom_intern(type.c_str(), false); std::ranges::count(targets, target) > 0)
@@ -204,11 +220,30 @@ contents read(GtkClipboard* clipboard, bool with_text, const std::string& type)
     return found;
 }
 
+// Of the contents only the data of that type.
+contents read(px_clipboard_t clipboard, bool with_text, const_substring type)
+{
+    GtkClipboard* shared = desktop_clipboard(clipboard);
+    contents found;
+    if (shared)
+        found = read(shared, with_text, type.str());
+    else if (clipboard == px_clipboard_t::find)
+        found = g_find_clipboard;
+    if (type.empty() || found.type != type)
+        found.data.reset();
+    return found;
+}
+
 } // namespace
 
 void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_substring type, const_substring data)
 {
-    contents copied{ text.str(), type.str() };
+    px_copy_to_clipboard(clipboard, valid_text(text), type, data);
+}
+
+void px_copy_to_clipboard(px_clipboard_t clipboard, shared_text text, const_substring type, const_substring data)
+{
+    contents copied{ { std::move(text), std::nullopt }, type.str() };
     if (!type.empty())
         copied.data = data.str();
 
@@ -220,25 +255,24 @@ void px_copy_to_clipboard(px_clipboard_t clipboard, const_substring text, const_
 
 bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type, string_buffer* data)
 {
-    GtkClipboard* shared = desktop_clipboard(clipboard);
-    if (!shared && clipboard != px_clipboard_t::find)
+    if (!desktop_clipboard(clipboard) && clipboard != px_clipboard_t::find)
         return false;
     const bool with_data = data && !type.empty();
-    const contents found = shared ? read(shared, text != nullptr, with_data ? type.str() : "") : g_find_clipboard;
-
+    const px_clipboard_contents found = read(clipboard, text != nullptr, with_data ? type : const_substring());
     if (text)
     {
         text->clear();
         if (found.text)
             text->append(*found.text);
     }
-    if (with_data)
-    {
-        if (!found.data || found.type != type)
-            return false;
+    if (with_data && found.data)
         data->append(*found.data);
-    }
-    return !text || found.text;
+    return (!text || found.text) && (!with_data || found.data);
+}
+
+px_clipboard_contents px_share_clipboard(px_clipboard_t clipboard, const_substring type)
+{
+    return read(clipboard, true, type);
 }
 
 void px_advertise_selection(px_window_t*, px_selection_callback* owner)

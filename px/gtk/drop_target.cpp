@@ -148,7 +148,7 @@ void drop_target::drop_files(const GtkSelectionData* transfer)
 
 void drop_target::drop_text(const GtkSelectionData* transfer)
 {
-    const std::optional<std::string> received = received_text(transfer);
+    const shared_text received = received_text(transfer);
     if (!received || !text)
     {
         finish_drop(false);

@@ -10,7 +10,20 @@ constexpr const char* targets_by_preference[] = {
     utf8_target, "text/plain;charset=utf-8", "COMPOUND_TEXT", "TEXT", "STRING", "text/plain",
 };
 
+std::optional<std::string_view> bytes_of(const GtkSelectionData* transfer)
+{
+    const int length = transfer ? gtk_selection_data_get_length(transfer) : -1;
+    if (length < 0)
+        return std::nullopt;
+    return std::string_view(reinterpret_cast<const char*>(gtk_selection_data_get_data(transfer)), size_t(length));
+}
+
 } // namespace
+
+shared_text valid_text(const_substring text)
+{
+    return std::make_shared<string_buffer>(is_valid_utf8(text) ? text : const_substring(replace_invalid_utf8(text)));
+}
 
 target_list text_targets()
 {
@@ -21,8 +34,9 @@ target_list text_targets()
 
 void put_text(GtkSelectionData* transfer, std::string_view text)
 {
-    const std::string valid = replace_invalid_utf8(text);
-    gtk_selection_data_set_text(transfer, valid.c_str(), int(valid.size()));
+    const std::string repaired = is_valid_utf8(text) ? "" : replace_invalid_utf8(text);
+    const std::string_view valid = repaired.empty() ? text : repaired;
+    gtk_selection_data_set_text(transfer, valid.data(), int(valid.size()));
 }
 
 GdkAtom best_text_target(std::span<const GdkAtom> offered)
@@ -33,24 +47,22 @@ GdkAtom best_text_target(std::span<const GdkAtom> offered)
     return GDK_NONE;
 }
 
-std::optional<std::string> received_text(const GtkSelectionData* transfer)
+shared_text received_text(const GtkSelectionData* transfer)
 {
-    const std::optional<std::string> bytes = received_bytes(transfer);
+    const std::optional<std::string_view> bytes = bytes_of(transfer);
     if (!bytes)
-        return std::nullopt;
+        return nullptr;
     // GTK's own reading would end at a zero byte, and give up all for one that is no UTF-8.
     if (gtk_selection_data_get_data_type(transfer) == gdk_atom_intern_static_string(utf8_target))
-        return replace_invalid_utf8(*bytes);
+        return valid_text(*bytes);
     const c_ptr<guchar, g_free> converted(gtk_selection_data_get_text(transfer));
     if (!converted)
-        return std::nullopt;
-    return reinterpret_cast<const char*>(converted.get());
+        return nullptr;
+    return valid_text(reinterpret_cast<const char*>(converted.get()));
 }
 
 std::optional<std::string> received_bytes(const GtkSelectionData* transfer)
 {
-    const int length = transfer ? gtk_selection_data_get_length(transfer) : -1;
-    if (length < 0)
-        return std::nullopt;
-    return std::string(reinterpret_cast<const char*>(gtk_selection_data_get_data(transfer)), length);
+    const std::optional<std::string_view> bytes = bytes_of(transfer);
+    return bytes ? std::optional<std::string>(*bytes) : std::nullopt;
 }

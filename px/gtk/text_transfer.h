@@ -1,6 +1,7 @@
 // Text on its way between programs, by a clipboard or a drag. The giver offers "targets", and the taker asks for one.
 #pragma once
 
+#include "px/clipboard.h"
 #include "px/detail/c_ptr.h"
 
 #include <gtk/gtk.h>
@@ -11,6 +12,9 @@
 
 using target_list = c_ptr<GtkTargetList, gtk_target_list_unref>;
 
+// A copy in which what is no UTF-8 is replaced.
+shared_text valid_text(const_substring text);
+
 // All forms of text, for the giver.
 target_list text_targets();
 void put_text(GtkSelectionData* transfer, std::string_view text);
@@ -18,5 +22,5 @@ void put_text(GtkSelectionData* transfer, std::string_view text);
 // The form of text that loses least, or GDK_NONE.
 GdkAtom best_text_target(std::span<const GdkAtom> offered);
 // Both answer nothing for a transfer that failed. The text is valid UTF-8.
-std::optional<std::string> received_text(const GtkSelectionData* transfer);
+shared_text received_text(const GtkSelectionData* transfer);
 std::optional<std::string> received_bytes(const GtkSelectionData* transfer);

@@ -1,11 +1,11 @@
 #include "application/find/file_pattern.h"
-#include "application/find/pattern_outline.h"
 #include "base/process_locale.h"
 #include "tests/support/random_input.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/token/search_pattern.h"
 #include "zuradev/ui/text/token/text_search.h"
+#include "zuradev/ui/text/util/pattern_outline.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +21,7 @@ TEST(PatternOutline, SaysOnlyWhatIsCertain)
     {
         const wchar_t* pattern;
         std::vector<std::wstring> required;
-        bool within_line;
+        bool withinLine;
     } cases[] = {
         { L"\\bneedle\\b", { L"needle" }, true },
         { L"[a-z]+_t\\(", { L"_t(" }, true },
@@ -39,9 +39,9 @@ TEST(PatternOutline, SaysOnlyWhatIsCertain)
     };
     for (const auto& c : cases)
     {
-        const pattern_outline outline = pattern_outline::of_regex(c.pattern);
+        const PatternOutline outline = PatternOutline::ofRegex(c.pattern);
         EXPECT_EQ(outline.required, c.required) << toUtf8(c.pattern);
-        EXPECT_EQ(outline.within_line, c.within_line) << toUtf8(c.pattern);
+        EXPECT_EQ(outline.withinLine, c.withinLine) << toUtf8(c.pattern);
     }
 }
 

@@ -1,4 +1,3 @@
-#include "base/unicode.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/commands/clipboard_record.h"
@@ -22,13 +21,13 @@ SelectionSet lines_of_carets(const SP<TextBufferView>& view)
                       [&](SelectionRegion caret) { return expandPointToHardLineIncludingNewline(view, caret.a); });
 }
 
-std::wstring joined_text(const TextBuffer& buffer, const SelectionSet& regions)
+// The characters of the regions, with one between each two.
+int64_t joined_length(const SelectionSet& regions)
 {
-    std::wstring text;
+    int64_t length = std::ssize(regions) - 1;
     for (const SelectionRegion region : regions)
-        if (!region.empty())
-            text.append(text.empty() ? L"" : L"\n").append(buffer.substr(region));
-    return text;
+        length += region.size();
+    return std::max<int64_t>(length, 0);
 }
 
 std::string leading_indentation(const SP<TextBufferView>& view)
@@ -48,16 +47,22 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
         return 0;
 
     const bool line_wise = !hasNonEmptySelectionRegion(view);
-    std::wstring text = joined_text(*view->buffer(), line_wise ? lines_of_carets(view) : view->selectionSet());
-    if (line_wise && !text.ends_with('\n'))
-        text += '\n';
+    SelectionSet copied = line_wise ? lines_of_carets(view) : view->selectionSet();
+    copied.removeEmptySelectionRegions();
+    const auto text = std::make_shared<string_buffer>();
+    view->buffer()->appendJoined(copied, text.get());
+    int64_t count = joined_length(copied);
+    if (line_wise && !text->view().view().ends_with('\n'))
+    {
+        text->push_back('\n');
+        ++count;
+    }
 
     const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
-    px_copy_to_clipboard(clipboard, convert_wstring_to_utf8_replacing(text.data(), text.size()), clipboard_record::type,
-                         record.bytes());
+    px_copy_to_clipboard(clipboard, text, clipboard_record::type, record.bytes());
     if (clipboard == px_clipboard_t::general)
-        show_status("Copied " + counted(text.size(), "character"));
-    return uint32_t(text.size());
+        show_status("Copied " + counted(size_t(count), "character"));
+    return uint32_t(count);
 }
 
 void cutSelection(const SP<TextBufferView>& view)

@@ -11,28 +11,54 @@
 #include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
-#include "zuradev/ui/text/editing/typing.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
 {
 
-using line_list = std::vector<std::wstring_view>;
+using std::string_view;
+using line_list = std::vector<string_view>;
 
-// One more than there are line feeds. A zero character is text like any other.
-line_list split_lines(std::wstring_view text)
+// The lines of a text, one more than it has line feeds. A zero character is text like any other.
+class line_reader
 {
-    line_list lines;
-    for (size_t end; (end = text.find('\n')) != text.npos; text.remove_prefix(end + 1))
-        lines.push_back(text.substr(0, end));
-    lines.push_back(text);
-    return lines;
-}
+public:
+    explicit line_reader(string_view text) : rest(text) {}
+
+    bool read(string_view* line)
+    {
+        if (ended)
+            return false;
+        const size_t length = rest.find('\n');
+        ended = length == rest.npos;
+        *line = rest.substr(0, length);
+        rest.remove_prefix(ended ? rest.size() : length + 1);
+        return true;
+    }
+
+private:
+    string_view rest;
+    bool ended = false;
+};
 
 bool is_blank(std::wstring_view text)
 {
     return std::ranges::all_of(text, isTabOrSpace);
+}
+
+// One line for each region, or none when there are more or fewer.
+line_list lines_for_each(size_t regions, string_view text, bool line_wise)
+{
+    // A line feed at the end begins no further line. Carets copy their lines with an empty one between each two.
+    line_reader reader(text.substr(0, text.size() - text.ends_with('\n')));
+    const size_t step = line_wise ? 2 : 1, expected = step * (regions - 1) + 1;
+    line_list one_each;
+    size_t count = 0;
+    for (string_view line; count <= expected && reader.read(&line); ++count)
+        if (count % step == 0)
+            one_each.push_back(line);
+    return count == expected ? one_each : line_list();
 }
 
 std::wstring line_before(const SP<TextBufferView>& view, int64_t position)
@@ -40,90 +66,76 @@ std::wstring line_before(const SP<TextBufferView>& view, int64_t position)
     return view->buffer()->substr({ beginningOfHardLine(view, position), position });
 }
 
-// One line for each region, or none when there are more or fewer.
-line_list lines_for_each(size_t regions, std::wstring_view text, bool line_wise)
-{
-    // A line feed at the end begins no further line.
-    const line_list lines = split_lines(text.substr(0, text.size() - text.ends_with(L'\n')));
-    // Carets copy their lines with an empty one between each two.
-    const size_t step = line_wise ? 2 : 1;
-    if (lines.size() != step * (regions - 1) + 1)
-        return {};
-    line_list one_each;
-    for (size_t i = 0; i < lines.size(); i += step)
-        one_each.push_back(lines[i]);
-    return one_each;
-}
-
-void paste_above_lines(const SP<TextBufferView>& view, const SelectionSet& sel, std::wstring_view text,
+void paste_above_lines(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text,
                        const line_list& one_each)
 {
     std::vector<int64_t> starts;
     for (const SelectionRegion region : sel)
         starts.push_back(beginningOfHardLine(view, region.begin()));
     for (size_t i = starts.size(); i-- > 0;)
-        if (one_each.empty())
-            view->buffer()->insertCharacters(starts[i], text);
-        else
-            view->buffer()->insertCharacters(starts[i], std::wstring(one_each[i]) + L'\n');
+        view->buffer()->insertUtf8(starts[i], one_each.empty() ? text : std::string(one_each[i]) + '\n');
 }
 
 void paste_one_each(TextBuffer& buffer, const SelectionSet& sel, const line_list& lines)
 {
     auto line = lines.rbegin();
     for (const SelectionRegion region : lastToFirst(sel))
-        exchangeText(buffer, region, *line++, false);
+        exchangeText(buffer, region, fromUtf8(*line++), false);
 }
 
 // How many characters of indentation all lines with text share.
-size_t common_indentation(const line_list& lines)
+size_t common_indentation(string_view text)
 {
-    std::optional<std::wstring_view> common;
-    for (const std::wstring_view line : lines)
+    std::optional<string_view> common;
+    string_view line;
+    for (line_reader reader(text); (!common || !common->empty()) && reader.read(&line);)
     {
-        if (is_blank(line))
+        const string_view indentation(line.begin(), std::ranges::find_if_not(line, isTabOrSpace));
+        if (indentation.size() < line.size())
+            common = { indentation.begin(), std::ranges::mismatch(common.value_or(indentation), indentation).in2 };
+    }
+    return common.value_or(line).size();
+}
+
+// With the indentation in place of that many characters of each line.
+std::string reindented(string_view text, size_t common, string_view first_indentation, string_view indentation)
+{
+    std::string result;
+    line_reader reader(text);
+    for (string_view line; reader.read(&line);)
+    {
+        const bool is_first = line.data() == text.data();
+        if (!is_first)
+            result += '\n';
+        if (line.empty())
             continue;
-        const std::wstring_view so_far = common.value_or(extractLeadingWhiteSpace(line).view());
-        common = { so_far.begin(), std::ranges::mismatch(so_far, line).in1 };
+        result.append(is_first ? first_indentation : indentation).append(line.substr(std::min(common, line.size())));
     }
-    return common.value_or(lines.back()).size();
+    return result;
 }
 
-std::wstring reindented(const line_list& lines, std::wstring_view first_indentation, std::wstring_view indentation)
+// Inserts first, so that a snippet field which the text fills stays open.
+void paste_over(TextBuffer& buffer, SelectionRegion region, const_substring text)
 {
-    const size_t common = common_indentation(lines);
-    std::wstring text;
-    for (size_t i = 0; i < lines.size(); ++i)
-    {
-        if (i > 0)
-            text += '\n';
-        if (!lines[i].empty())
-            text.append(i == 0 ? first_indentation : indentation)
-                .append(lines[i].substr(std::min(common, lines[i].size())));
-    }
-    return text;
+    const int64_t count = text.empty() ? 0 : buffer.insertUtf8(region.begin(), text);
+    buffer.eraseCharacters({ region.a + count, region.b + count });
 }
 
-void paste_reindented(const SP<TextBufferView>& view, const SelectionSet& sel, std::wstring_view text,
-                      const line_list& lines)
+void paste_reindented(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text)
 {
+    const size_t common = common_indentation(text);
     for (const SelectionRegion region : lastToFirst(sel))
     {
         const std::wstring before = line_before(view, region.begin());
-        if (before.empty())
-        {
-            const std::wstring desired = desiredIndentation(view, region.begin());
-            typeOver(*view->buffer(), region, reindented(lines, desired, desired));
-        }
-        else if (is_blank(before))
-            typeOver(*view->buffer(), region, reindented(lines, {}, before));
+        const std::string wanted = toUtf8(before.empty() ? desiredIndentation(view, region.begin()) : before);
+        if (!is_blank(before) || (common == 0 && wanted.empty()))
+            paste_over(*view->buffer(), region, text);
         else
-            typeOver(*view->buffer(), region, text);
+            paste_over(*view->buffer(), region, reindented(text, common, before.empty() ? wanted : "", wanted));
     }
 }
 
-void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, std::wstring_view text, bool line_wise,
-                bool indent)
+void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text, bool line_wise, bool indent)
 {
     const line_list one_each = sel.size() > 1 ? lines_for_each(sel.size(), text, line_wise) : line_list();
     if (line_wise)
@@ -131,9 +143,10 @@ void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, std::ws
     else if (!one_each.empty())
         paste_one_each(*view->buffer(), sel, one_each);
     else if (indent)
-        paste_reindented(view, sel, text, split_lines(text));
+        paste_reindented(view, sel, text);
     else
-        return rawInsertCharacters(view, sel, text);
+        for (const SelectionRegion region : lastToFirst(sel))
+            paste_over(*view->buffer(), region, text);
     translateViewToShowSelectionSet(view, sel, false);
 }
 
@@ -155,11 +168,12 @@ void detect_indentation(const SP<TextBufferView>& view)
         detect->run({});
 }
 
-void detect_syntax(const SP<TextBufferView>& view, std::wstring_view text)
+void detect_syntax(const SP<TextBufferView>& view, string_view text)
 {
     text.remove_prefix(std::min(text.find_first_not_of('\n'), text.size()));
     if (!text.empty())
-        adopt_syntax(view, toUtf8(SyntaxManager::instance()->syntaxForContent(text.substr(0, text.find('\n')))));
+        adopt_syntax(view,
+                     toUtf8(SyntaxManager::instance()->syntaxForContent(fromUtf8(text.substr(0, text.find('\n'))))));
 }
 
 } // namespace
@@ -171,26 +185,33 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
     if (buffer.isReadOnly() || sel.empty())
         return;
 
-    string_buffer utf8, extra;
-    px_copy_from_clipboard(clipboard, &utf8, clipboard_record::type, &extra);
-    std::wstring text = fromUtf8(utf8);
-    if (text.empty())
+    const px_clipboard_contents found = px_share_clipboard(clipboard, clipboard_record::type);
+    if (!found.text || found.text->empty())
         return;
-    const clipboard_record record = clipboard_record::read(extra);
+    const clipboard_record record = clipboard_record::read(found.data.value_or(""));
 
     const bool fills_document =
         buffer.size() == 0 && view->control && view->options() && !view_setting(view, "is_widget", false);
     if (fills_document && !buffer.source())
         adopt_syntax(view, record.syntax);
 
-    normaliseNewlines(text);
+    // The clipboard's text may be long, and is copied only to be changed.
+    string_view text = found.text->view().view();
+    std::string changed;
+    if (text.find('\r') != text.npos)
+    {
+        changed = text;
+        normaliseNewlines(changed);
+        text = changed;
+    }
     if (!allow_newlines)
-        text.resize(std::min(text.find('\n'), text.size()));
+        text = text.substr(0, text.find('\n'));
     const bool line_wise = record.line_wise && allow_newlines;
 
     // With the indentation that it had, the first line can be measured against the others.
-    if (indent && !line_wise && sel.size() == 1 && is_blank(line_before(view, sel.front().begin())))
-        text.insert(0, fromUtf8(record.leading_indentation));
+    if (indent && !line_wise && !record.leading_indentation.empty() && sel.size() == 1 &&
+        is_blank(line_before(view, sel.front().begin())))
+        text = changed = record.leading_indentation + std::string(text);
 
     const ScopedAction action("", view->buffer());
     paste_text(view, sel, text, line_wise, indent);

@@ -1,6 +1,5 @@
 #include "zuradev/ui/control/primary_selection.h"
 
-#include "base/unicode.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
@@ -40,7 +39,7 @@ bool primary_selection::is_current() const
 void primary_selection::detach()
 {
     if (while_owner)
-        kept_text = contents();
+        append_contents(&kept_text);
     view = nullptr;
 }
 
@@ -58,18 +57,14 @@ void primary_selection::selection_lost()
 
 void primary_selection::extract_contents(string_buffer* out)
 {
-    out->append(view ? contents() : kept_text);
+    if (view)
+        append_contents(out);
+    else
+        out->append(kept_text);
 }
 
-std::string primary_selection::contents() const
+void primary_selection::append_contents(string_buffer* out) const
 {
-    const AuxSelection* offered = view->selection()->findAuxSelection(offered_key);
-    std::wstring text;
-    for (size_t i = 0; offered && i < offered->regions.size(); i++)
-    {
-        if (i > 0)
-            text += L'\n';
-        text += view->buffer()->substr(offered->regions[i]);
-    }
-    return convert_wstring_to_utf8_replacing(text.data(), text.size());
+    if (const AuxSelection* offered = view->selection()->findAuxSelection(offered_key))
+        view->buffer()->appendJoined(offered->regions, out);
 }

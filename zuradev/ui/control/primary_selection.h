@@ -3,8 +3,6 @@
 #include "base/ref_counted.h"
 #include "px/clipboard.h"
 
-#include <string>
-
 class TextBufferView;
 
 // Offers the text that was selected last in a view to the desktop, for the middle button to paste. It keeps itself
@@ -29,9 +27,9 @@ public:
     void extract_contents(string_buffer* out) override;
 
 private:
-    std::string contents() const;
+    void append_contents(string_buffer* out) const;
 
     TextBufferView* view;
-    std::string kept_text; // in place of the view
+    string_buffer kept_text; // in place of the view
     SP<primary_selection> while_owner;
 };

@@ -25,15 +25,8 @@ bool covers_text_at(const SelectionSet& regions, int64_t position)
                         std::mem_fn(&SelectionRegion::empty));
 }
 
-std::string selected_text(const TextBufferView& view)
-{
-    std::wstring text;
-    for (const SelectionRegion region : view.selectionSet())
-        text += view.buffer()->substr(region) + L'\n';
-    return convert_wstring_to_utf8_replacing(text.data(), text.size() - !text.empty());
-}
-
-class text_drag_source final : public px_drag_source
+// The text, which may be long, is fetched only where somebody takes it.
+class text_drag_source final : public px_drag_source, public px_shared_data
 {
 public:
     explicit text_drag_source(TextBufferSelection& selection) : selection(selection)
@@ -41,6 +34,15 @@ public:
         selection.auxSelection(drag_area_key) = { .regions = selection.selectionSet(), .flags = AuxSelection::Hidden };
     }
     ~text_drag_source() override { selection.eraseAuxSelection(drag_area_key); }
+
+    void set_string(const_substring) override {}
+    bool can_extract_string() override { return true; }
+    bool extract_string(string_buffer* out) override
+    {
+        out->clear();
+        selection.buffer().appendJoined(selection.auxSelection(drag_area_key).regions, out);
+        return true;
+    }
 
     void drag_finished(px_drag_action_t action) override
     {
@@ -82,10 +84,8 @@ private:
         if (std::exchange(dragging, true))
             return;
         const ScopedAction action("", control->buffer());
-        const std::unique_ptr<px_shared_data> data = px_create_shared_data();
-        data->set_string(selected_text(*control->view));
         text_drag_source source(*control->view->selection());
-        px_begin_drag(control->get_px_window(), data.get(), &source, px_drag_copy | px_drag_move, true);
+        px_begin_drag(control->get_px_window(), &source, &source, px_drag_copy | px_drag_move, true);
     }
 
     void place_caret()
@@ -136,7 +136,7 @@ bool drop_text(TextBufferView& view, int64_t position, px_shared_data* data)
     string_buffer bytes;
     if (!can_drop_at(view, position) || !data->extract_string(&bytes))
         return false;
-    std::wstring text = fromUtf8(replace_invalid_utf8(bytes));
+    std::string text = replace_invalid_utf8(bytes);
     normaliseNewlines(text);
     // A field of one line could take only a part, and the source would erase it all.
     const bool fits = !view.control || view.control->allow_newlines() || text.find('\n') == text.npos;
@@ -144,7 +144,7 @@ bool drop_text(TextBufferView& view, int64_t position, px_shared_data* data)
         return false;
 
     const ScopedAction action("", view.buffer());
-    const int inserted = view.buffer()->insertCharacters(position, text);
+    const int64_t inserted = view.buffer()->insertUtf8(position, text);
     SelectionSet& selection = view.mutableSelectionSet();
     selection.clear();
     selection.add({ position, position + inserted });

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 #include "zuradev/ui/text/syntax/new_syntax.h"
+#include "zuradev/core/wide_string.h"
 
 namespace
 {
@@ -8,7 +9,7 @@ namespace
 using Change = UndoHistory::Change;
 
 // Lines of this length are worth a walk over the nodes of the whole text.
-constexpr int64_t longErasure = 1024 * 1024;
+constexpr int64_t longStretch = 1024 * 1024;
 
 std::wstring withTabsTranslated(zevur::usubstring text, int64_t column, const BufferOptions& options)
 {
@@ -62,6 +63,28 @@ int TextBuffer::insertCharacters(int64_t position, zevur::usubstring text, bool 
     return int(count);
 }
 
+int64_t TextBuffer::insertUtf8(int64_t position, const_substring text)
+{
+    const std::string_view view = text.view();
+    const size_t linesBegin = view.find('\n') + 1, linesEnd = view.rfind('\n') + 1;
+    const bool hasTabsToTranslate = options.translateTabsToSpaces && view.find('\t') != view.npos;
+    if (linesEnd - linesBegin < size_t(longStretch) || hasTabsToTranslate)
+        return insertCharacters(position, fromUtf8(text));
+
+    // The first line and the last join what stands there. Whole lines come between them.
+    beginAction("insertCharacters");
+    const std::wstring first = fromUtf8(text.substr(0, linesBegin)), last = fromUtf8(text.substr(linesEnd));
+    int64_t count = insertCharacters(position, first + last, true);
+    if (count > 0)
+    {
+        DetachedLines lines = storage_->makeLines(text.substr(linesBegin, linesEnd - linesBegin));
+        count += lines.size();
+        returnLines(position + std::ssize(first), std::move(lines));
+    }
+    endAction(false, false);
+    return count;
+}
+
 void TextBuffer::returnLines(int64_t position, DetachedLines lines)
 {
     insertInAction(position, lines.size(), [&] { storage_->returnLines(position, std::move(lines)); });
@@ -88,8 +111,8 @@ void TextBuffer::eraseCharacters(SelectionRegion region)
     beginAction("eraseCharacters");
     dependents.notifyDependentErase(region);
     adjustSelectionRegions(region.a, -region.size());
-    const SelectionRegion lines = region.size() < longErasure ? SelectionRegion() : storage_->linesWithin(region);
-    if (lines.size() >= longErasure)
+    const SelectionRegion lines = region.size() < longStretch ? SelectionRegion() : storage_->linesWithin(region);
+    if (lines.size() >= longStretch)
     {
         history.recordErasure(lines, storage_->takeLines(lines));
         region.b -= lines.size();

@@ -100,6 +100,8 @@ public:
     // Answers how many characters it inserted: none outside the text, or when the buffer is read-only.
     // Unless the text is raw, its tabs follow the options.
     int insertCharacters(int64_t position, zevur::usubstring text, bool raw = false);
+    // The same for valid UTF-8, however long.
+    int64_t insertUtf8(int64_t position, const_substring text);
     // The region may be backwards, and is clamped.
     void eraseCharacters(SelectionRegion region);
     // For the undo history: inserts what a long erasure took out.
@@ -200,6 +202,8 @@ public:
     wchar_t character(int64_t position) const { return storage_->character(position); }
     std::wstring substr(SelectionRegion region) const { return storage_->substr(region); }
     std::wstring str() const { return storage_->characters(); }
+    // Appends the regions as UTF-8 for other programs, with line feeds between them.
+    void appendJoined(const SelectionSet& regions, string_buffer* out) const;
     uint32_t countNewlines() const { return storage_->countNewlines(); }
     uint32_t countNewlines(SelectionRegion region) const { return storage_->countNewlines(region); }
     void extractRowColumn(int64_t at, int& row, int& column) const { storage_->extractRowColumn(at, row, column); }
@@ -218,6 +222,8 @@ public:
 
     SelectionRegion findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
                              const std::wstring* format = nullptr, Replacements* replacements = nullptr) const;
+    SelectionRegion findBefore(const std::wstring& pattern, unsigned flags, int64_t position,
+                               const std::wstring* format = nullptr, Replacements* replacements = nullptr) const;
     void findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format = nullptr,
                  Replacements* replacements = nullptr) const;
     void findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within, SelectionSet& out,
@@ -231,7 +237,8 @@ public:
     bool extractTag(int64_t position, int64_t limit, tag_data* open, tag_data* close, bool ignoreTagAtPosition) const;
 
     // A hyphen counts as part of these words.
-    void extractWords(int64_t position, int minLength, std::vector<zevur::usubstring>& out, memory_arena* arena) const;
+    bool extractWords(int64_t position, int minLength, const std::wstring& typed, std::vector<zevur::usubstring>& out,
+                      memory_arena* arena) const;
     void extractCompletions(int64_t position, const std::wstring& prefix, std::vector<std::wstring>& out) const;
     std::wstring extractPrefix(int64_t position) const { return storage_->extractPrefix(position); }
 

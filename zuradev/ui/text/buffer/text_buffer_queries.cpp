@@ -15,6 +15,16 @@ struct TextBuffer::ScopeRules
     AutoIndent indentRules;
 };
 
+void TextBuffer::appendJoined(const SelectionSet& regions, string_buffer* out) const
+{
+    for (size_t i = 0; i < regions.size(); ++i)
+    {
+        if (i > 0)
+            out->push_back('\n');
+        storage_->appendUtf8(regions[i], out);
+    }
+}
+
 uint64_t TextBuffer::scoreSelector(int64_t at, const std::string& selector) const
 {
     return storage_->scoreSelector(at, selector);
@@ -35,6 +45,12 @@ SelectionRegion TextBuffer::findFrom(const std::wstring& pattern, unsigned flags
                                      const std::wstring* format, Replacements* replacements) const
 {
     return storage_->findFrom(pattern, flags, position, format, replacements);
+}
+
+SelectionRegion TextBuffer::findBefore(const std::wstring& pattern, unsigned flags, int64_t position,
+                                       const std::wstring* format, Replacements* replacements) const
+{
+    return storage_->findBefore(pattern, flags, position, format, replacements);
 }
 
 void TextBuffer::findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format,
@@ -75,12 +91,12 @@ bool TextBuffer::extractTag(int64_t position, int64_t limit, tag_data* open, tag
     return ::extractTag(*storage_, position, limit, open, close, ignoreTagAtPosition);
 }
 
-void TextBuffer::extractWords(int64_t position, int minLength, std::vector<zevur::usubstring>& out,
-                              memory_arena* arena) const
+bool TextBuffer::extractWords(int64_t position, int minLength, const std::wstring& typed,
+                              std::vector<zevur::usubstring>& out, memory_arena* arena) const
 {
     std::wstring separators = options.wordSeparators;
     std::erase(separators, L'-');
-    storage_->extractWords(separators, minLength, position, out, arena);
+    return storage_->extractWords(separators, minLength, position, typed, out, arena);
 }
 
 void TextBuffer::extractCompletions(int64_t position, const std::wstring& prefix, std::vector<std::wstring>& out) const

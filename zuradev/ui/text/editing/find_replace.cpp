@@ -56,9 +56,12 @@ public:
     {
         std::optional<size_t> index;
         report([&] {
-            const bool direct = within.empty() && !(flags & FIND_REVERSE);
-            index =
-                direct ? searchForward(inclusive ? pos : (pos + 1) % (buffer.size() + 1)) : pickFromAll(pos, inclusive);
+            if (!within.empty())
+                index = pickFromAll(pos, inclusive);
+            else if (flags & FIND_REVERSE)
+                index = searchBackward(pos);
+            else
+                index = searchForward(inclusive ? pos : (pos + 1) % (buffer.size() + 1));
             return index.has_value();
         });
         return index;
@@ -100,6 +103,20 @@ private:
         SelectionRegion match = buffer.findFrom(pattern, searchFlags, start, regexFormat(), &replacements);
         if (match == notFound && start > 0 && wraps())
             match = buffer.findFrom(pattern, searchFlags, 0, regexFormat(), &replacements);
+        return take(match);
+    }
+
+    std::optional<size_t> searchBackward(int64_t start)
+    {
+        SelectionRegion match = buffer.findBefore(pattern, searchFlags, start, regexFormat(), &replacements);
+        // The text before has been searched, so only a match behind the start can be left.
+        if (match == notFound && buffer.findFrom(pattern, searchFlags, start) != notFound && wraps())
+            match = buffer.findBefore(pattern, searchFlags, buffer.size() + 1, regexFormat(), &replacements);
+        return take(match);
+    }
+
+    std::optional<size_t> take(SelectionRegion match)
+    {
         if (match == notFound)
             return std::nullopt;
         matches.add(match);

@@ -1,7 +1,5 @@
 #include "zuradev/ui/text/encoding/line_ending.h"
 
-#include <cwchar>
-
 namespace
 {
 
@@ -83,11 +81,13 @@ void LineEndingDetector::add(zevur::usubstring piece, bool final)
         found_ = detectNewlines(piece, Unix);
 }
 
-zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state)
+// Answers the end of what is left.
+template <class Char>
+static Char* normaliseInPlace(std::span<Char> text, NewlineState& state)
 {
     using enum NewlineState;
-    wchar_t* out = text.data();
-    for (std::wstring_view rest(text.data(), text.size()); !rest.empty();)
+    Char* out = text.data();
+    for (std::basic_string_view<Char> rest(text.data(), text.size()); !rest.empty();)
     {
         // Up to a carriage return nothing changes, but for a line feed that completes the break before.
         if (state == AfterCarriageReturn && rest.front() == '\n')
@@ -99,7 +99,7 @@ zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state
         {
             state = rest[plain - 1] == '\n' ? AfterLineFeed : None;
             if (out != rest.data())
-                std::wmemmove(out, rest.data(), plain);
+                std::char_traits<Char>::move(out, rest.data(), plain);
             out += plain;
             rest.remove_prefix(plain);
         }
@@ -111,13 +111,29 @@ zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state
             rest.remove_prefix(1);
         }
     }
-    return { text.data(), out };
+    return out;
+}
+
+template <class Char>
+static void normaliseWhole(std::basic_string<Char>& text)
+{
+    NewlineState state = NewlineState::None;
+    text.resize(size_t(normaliseInPlace<Char>(text, state) - text.data()));
+}
+
+zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state)
+{
+    return { text.data(), normaliseInPlace(text, state) };
 }
 
 void normaliseNewlines(std::wstring& text)
 {
-    NewlineState state = NewlineState::None;
-    text.resize(normaliseNewlines(text, state).size());
+    normaliseWhole(text);
+}
+
+void normaliseNewlines(std::string& utf8)
+{
+    normaliseWhole(utf8);
 }
 
 void copyWithNormalisedNewlines(zevur::usubstring text, std::wstring& out, LineEnding& found)

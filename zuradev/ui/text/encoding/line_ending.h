@@ -47,6 +47,7 @@ enum class NewlineState
 // Turn line breaks of every style into line feeds, in place. The first answers the part that now holds the text.
 zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state);
 void normaliseNewlines(std::wstring& text);
+void normaliseNewlines(std::string& utf8);
 // Also tells the style that the text had, which is Unix without a line break.
 void copyWithNormalisedNewlines(zevur::usubstring text, std::wstring& out, LineEnding& found);
 

@@ -14,11 +14,11 @@ constexpr size_t batchSize = 128 * 1024;
 
 } // namespace
 
-// Appends one batch to the storage while the next are being lexed. Without a thread, it does so on the caller's.
+// Looks up one batch while the next are being lexed. Without a thread, it does so on the caller's.
 class TextLoader::Builder
 {
 public:
-    explicit Builder(TokenStorage& storage) : storage(storage), collector(*storage.tokenTable_)
+    Builder(TokenTable& table, const Receiver& receive) : receive(receive), collector(table)
     {
         hasThread = worker.run([this] { work(); }) == 0;
     }
@@ -63,7 +63,7 @@ private:
         if (failure)
             return;
         batch.passTo(recent);
-        storage.appendTokens(collector.ids);
+        receive(collector.ids);
         collector.ids.clear();
     }
     catch (...)
@@ -93,7 +93,7 @@ private:
     }
 
     // The thread's, until it has ended.
-    TokenStorage& storage;
+    const Receiver& receive;
     TokenCollector collector;
     RecentTokens recent{ collector };
     std::exception_ptr failure;
@@ -106,7 +106,13 @@ private:
     bool hasThread;
 };
 
-TextLoader::TextLoader(TokenStorage& storage) : storage(storage), tokeniser(batch, storage.syntax())
+TextLoader::TextLoader(TokenTable& table, const SP<NewSyntax>& grammar, Receiver receive)
+    : table(table), receive(std::move(receive)), tokeniser(batch, grammar)
+{}
+
+TextLoader::TextLoader(TokenStorage& storage)
+    : TextLoader(*storage.tokenTable_, storage.syntax(),
+                 [&storage](std::span<const TokenId> ids) { storage.appendTokens(ids); })
 {
     assert(storage.size() == 0);
 }
@@ -121,7 +127,7 @@ void TextLoader::append(zevur::usubstring piece)
         if (batch.size() < batchSize)
             continue;
         if (!builder)
-            builder = std::make_unique<Builder>(storage);
+            builder = std::make_unique<Builder>(table, receive);
         batch.narrow();
         builder->add(batch);
         batch.clear();
@@ -133,7 +139,7 @@ void TextLoader::finish()
     tokeniser.finish();
     if (builder)
         std::exchange(builder, nullptr)->finish();
-    TokenCollector rest(*storage.tokenTable_);
+    TokenCollector rest(table);
     batch.passTo(rest);
-    storage.appendTokens(rest.ids);
+    receive(rest.ids);
 }

@@ -5,15 +5,20 @@
 
 class TokenStorage;
 
-// Fills an empty storage with the tokens that inserting the text would give, in a fraction of the time. The storage has
-// its grammar and its spell checker, and nobody else touches it until the loader has finished or is gone.
+// Gives a text the tokens that inserting it would give, in a fraction of the time.
 //
-// The calling thread lexes. Once the text turns out to be large, a second one looks the tokens up and builds the tree.
+// The calling thread lexes. Once the text turns out to be large, a second one looks the tokens up and passes them on.
+// Until the loader has finished or is gone, nobody else touches the table or what the tokens go into.
 class TextLoader
 {
 public:
+    // Takes the tokens in their order, each acquired.
+    using Receiver = std::function<void(std::span<const TokenId>)>;
+
+    TextLoader(TokenTable& table, const SP<NewSyntax>& grammar, Receiver receive);
+    // Fills an empty storage, which has its grammar and its spell checker.
     explicit TextLoader(TokenStorage& storage);
-    // Without finish, the storage is left with some beginning of the text.
+    // Without finish, only some beginning of the text has been passed on.
     ~TextLoader();
 
     // The pieces may be cut anywhere; every line is lexed once.
@@ -23,7 +28,8 @@ public:
 private:
     class Builder;
 
-    TokenStorage& storage;
+    TokenTable& table;
+    const Receiver receive;
     TokenBatch batch;
     Tokeniser tokeniser;
     std::unique_ptr<Builder> builder; // from the first full batch on

@@ -2,7 +2,9 @@
 
 #include "base/unicode.h"
 #include "zuradev/ui/text/token/flat_text.h"
+#include "zuradev/ui/text/token/plain_text_search.h"
 #include "zuradev/ui/text/token/search_pattern.h"
+#include "zuradev/ui/text/util/pattern_outline.h"
 
 RegexError::RegexError(const char* reason, const std::wstring& pattern)
 {
@@ -20,6 +22,9 @@ RegexError::RegexError(const char* reason, const std::wstring& pattern)
 
 namespace
 {
+
+// A regular expression looks at so many characters, or at one line, before it asks again where a match could be.
+constexpr int64_t stretchLength = 64 * 1024;
 
 // Inside an assertion or an atomic group, these two can make Boost loop without ever looking at its limit of steps.
 void refuseEndlessVerbs(std::wstring_view pattern)
@@ -42,20 +47,46 @@ boost::wregex compileSearchPattern(const std::wstring& pattern, unsigned flags)
 struct TextSearch::Matcher
 {
     Matcher(const TokenSequence& source, const std::wstring& pattern, unsigned flags)
-        : text(source), literal(flags & LITERAL), regex(compileSearchPattern(pattern, flags))
+        : source(source), text(source), literal(flags & LITERAL)
     {
-        if (literal && !(flags & IGNORECASE))
-            exactText = pattern;
+        if (literal && !pattern.empty())
+        {
+            plain.emplace(source, pattern, flags & IGNORECASE);
+            return;
+        }
+        regex = compileSearchPattern(pattern, flags);
+        const PatternOutline outline = PatternOutline::ofRegex(pattern);
+        if (!literal && outline.withinLine && outline.required.size() == 1)
+            held.emplace(source, outline.required.front(), flags & IGNORECASE);
     }
 
     std::optional<SelectionRegion> findByRegex()
     {
-        RegexStateLimit limit(range.b - position);
+        while (held)
+        {
+            if (position >= stretchEnd)
+            {
+                const auto place = held->first({ position, range.b - held->length() + 1 });
+                if (!place)
+                    return {};
+                position = std::max(position, startOfLine(*place));
+                stretchEnd = endOfLine(*place + stretchLength);
+            }
+            if (const auto match = findByRegexUntil(stretchEnd))
+                return match;
+            position = stretchEnd;
+        }
+        return findByRegexUntil(range.b);
+    }
+
+    std::optional<SelectionRegion> findByRegexUntil(int64_t end)
+    {
+        RegexStateLimit limit(end - position);
         auto flags = boost::match_not_dot_newline;
         if (afterEmptyMatch)
             flags |= boost::regex_constants::match_not_initial_null;
         // With the range's start as the base, assertions look back as far as that and no further.
-        if (!boost::regex_search(text.iteratorAt(position), text.iteratorAt(range.b), groups, regex, flags,
+        if (!boost::regex_search(text.iteratorAt(position), text.iteratorAt(end), groups, regex, flags,
                                  text.iteratorAt(range.a)))
             return {};
 
@@ -66,31 +97,91 @@ struct TextSearch::Matcher
         return match;
     }
 
-    std::optional<SelectionRegion> findExactText()
+    std::optional<SelectionRegion> findPlainText() { return matchAt(plain->first({ position, endOfStarts() })); }
+
+    std::optional<SelectionRegion> lastPlainText(int64_t before)
     {
-        int64_t length = std::ssize(exactText);
-        for (int64_t at = position; at + length <= range.b;)
-        {
-            zevur::usubstring stretch = text.stretchFrom(at);
-            const wchar_t* candidate = stretch.find(exactText[0]);
-            at += (candidate ? candidate : stretch.end()) - stretch.begin();
-            if (!candidate || at + length > range.b)
-                continue;
-            if (std::equal(exactText.begin(), exactText.end(), text.iteratorAt(at)))
-                return SelectionRegion(at, at + length);
-            ++at;
-        }
-        return {};
+        const int64_t length = plain->length();
+        const std::optional<int64_t> last = plain->last({ range.a, std::min(before, endOfStarts()) });
+        if (!last)
+            return {};
+        // Of places that overlap, such as those of "aa" in "aaa", every other one counts, from their first on.
+        int64_t match = *last;
+        while (const auto earlier = plain->last({ std::max(range.a, match - length + 1), match }))
+            match = *earlier;
+        while (match + length <= *last)
+            match = *plain->first({ match + length, *last + 1 });
+        return matchAt(match);
     }
 
+    std::optional<SelectionRegion> lastByRegex(int64_t before)
+    {
+        if (!held)
+            return lastByRegexWithin(range, before);
+        for (int64_t end = endOfLine(before);;)
+        {
+            const auto place = held->last({ range.a, end - held->length() + 1 });
+            if (!place)
+                return {};
+            const SelectionRegion stretch(startOfLine(*place - stretchLength), end);
+            if (const auto match = lastByRegexWithin(stretch, before))
+                return match;
+            end = stretch.a;
+        }
+    }
+
+    std::optional<SelectionRegion> lastByRegexWithin(SelectionRegion stretch, int64_t before)
+    {
+        std::optional<SelectionRegion> last;
+        boost::match_results<FlatText::iterator> groupsOfLast;
+        position = stretch.a;
+        const auto next = [&] { return findByRegexUntil(stretch.b); };
+        for (auto match = next(); match && match->a < before; match = next())
+        {
+            if (!match->empty() || !last || last->b != match->a)
+            {
+                last = match;
+                groups.swap(groupsOfLast);
+            }
+            goOnAfter(*match);
+        }
+        groups.swap(groupsOfLast);
+        return last;
+    }
+
+    void goOnAfter(SelectionRegion match)
+    {
+        position = match.b;
+        afterEmptyMatch = match.empty();
+    }
+
+    // Of the line there, with its line feed, as far as it lies within the range.
+    int64_t startOfLine(int64_t at) const
+    {
+        return std::max(range.a, source.extractTextPoint(int(source.countNewlinesUntil(source.clamped(at))), 0));
+    }
+    int64_t endOfLine(int64_t at) const
+    {
+        return std::min(range.b, source.extractTextPoint(int(source.countNewlinesUntil(source.clamped(at))) + 1, 0));
+    }
+
+    int64_t endOfStarts() const { return range.b - plain->length() + 1; }
+    std::optional<SelectionRegion> matchAt(std::optional<int64_t> start) const
+    {
+        return start ? std::optional(SelectionRegion(*start, *start + plain->length())) : std::nullopt;
+    }
+
+    const TokenSequence& source;
     FlatText text;
     bool literal;
     boost::wregex regex;
-    std::wstring exactText; // when the pattern can match nothing else
+    std::optional<PlainTextSearch> plain; // in place of the regex
+    std::optional<PlainTextSearch> held;  // what every match holds, if a match lies in one line and only that matters
     boost::match_results<FlatText::iterator> groups;
 
     SelectionRegion range;
     int64_t position = 0;
+    int64_t stretchEnd = 0; // up to there, the regex searches on without asking for what a match holds
     bool afterEmptyMatch = false;
 };
 
@@ -104,19 +195,22 @@ void TextSearch::start(SelectionRegion range, int64_t position)
 {
     assert(range.a <= position && position <= range.b);
     matcher->range = range;
-    matcher->position = position;
+    matcher->position = matcher->stretchEnd = position;
     matcher->afterEmptyMatch = false;
 }
 
 std::optional<SelectionRegion> TextSearch::next()
 {
-    auto match = matcher->exactText.empty() ? matcher->findByRegex() : matcher->findExactText();
+    auto match = matcher->plain ? matcher->findPlainText() : matcher->findByRegex();
     if (match)
-    {
-        matcher->position = match->b;
-        matcher->afterEmptyMatch = match->empty();
-    }
+        matcher->goOnAfter(*match);
     return match;
+}
+
+std::optional<SelectionRegion> TextSearch::lastBefore(SelectionRegion range, int64_t position)
+{
+    start(range, range.a);
+    return matcher->plain ? matcher->lastPlainText(position) : matcher->lastByRegex(position);
 }
 
 std::wstring TextSearch::replacement(const std::wstring& format) const

@@ -20,6 +20,8 @@ public:
     void free(TokenId id, size_t bytes);
 
     void* address(TokenId id) const { return &blocks[id / unitsPerBlock][id % unitsPerBlock]; }
+    // All ids are smaller.
+    size_t idLimit() const { return blocks.size() * unitsPerBlock; }
     size_t allocatedBytes() const { return blocks.size() * unitsPerBlock * sizeof(Unit); }
 
 private:

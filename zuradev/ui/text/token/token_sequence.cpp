@@ -1,5 +1,6 @@
 #include "zuradev/ui/text/token/token_sequence.h"
 
+#include "base/unicode.h"
 #include "zuradev/ui/text/token/flat_text.h"
 
 #include <climits>
@@ -82,6 +83,20 @@ std::wstring TokenSequence::substr(SelectionRegion region) const
     for (TokenIterator token = start.token(); text.size() < length; ++token)
         text += token->text().view().substr(text.empty() ? start.offset : 0, length - text.size());
     return text;
+}
+
+void TokenSequence::appendUtf8(SelectionRegion region, string_buffer* out) const
+{
+    int64_t position = clamped(region.begin());
+    const int64_t end = clamped(region.end());
+    out->reserve(out->size() + size_t(end - position));
+    for (FlatText flat(*this); position < end;)
+    {
+        const zevur::usubstring stretch = flat.stretchFrom(position);
+        const size_t length = std::min(stretch.size(), size_t(end - position));
+        append_wstring_to_utf8_replacing(stretch.data(), length, out);
+        position += int64_t(length);
+    }
 }
 
 TokenSequence::Location TokenSequence::find(int64_t position) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/string_buffer.h"
 #include "zuradev/ui/text/selection/selection_region.h"
 #include "zuradev/ui/text/token/bucket_container.h"
 #include "zuradev/ui/text/token/token_buffer.h"
@@ -48,6 +49,8 @@ public:
     wchar_t character(int64_t position) const;
     // The region may be backwards, and is clamped.
     std::wstring substr(SelectionRegion region) const;
+    // The same without a copy in four times the room, for texts that leave the program.
+    void appendUtf8(SelectionRegion region, string_buffer* out) const;
     std::wstring characters() const { return substr({ 0, size() }); }
 
     // Clamps the position. One near the last that was found, or edited, takes no search.

@@ -3,7 +3,9 @@
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/style/styler.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/token/spelling_pass.h"
+#include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/tokeniser.h"
 
 namespace
@@ -21,6 +23,9 @@ constexpr size_t garbagePerEdit = 1024;
 
 // An action that edits more lines leaves the others to those who read them. So many are lexed within a frame.
 constexpr int linesLexedAtOnce = 1000;
+
+// Of a long text that is decoded as it is lexed.
+constexpr size_t pieceBytes = 16 * 1024;
 
 // Lexing can be taken up at the start of a line, and at every token of a very long line's tail: the token there
 // carries the state. These two walk to such a place, and move the position along.
@@ -54,6 +59,34 @@ TokenIterator endOfLine(TokenIterator token, int64_t& position)
             break;
     }
     return token;
+}
+
+// Whole characters, as far as so many bytes hold them.
+const_substring beginningOfUtf8(const_substring text, size_t bytes)
+{
+    const auto isInsideCharacter = [](char c) { return (c & 0xC0) == 0x80; };
+    while (bytes < text.size() && isInsideCharacter(text[bytes]))
+        --bytes;
+    return text.substr(0, std::min(bytes, text.size()));
+}
+
+// Appends tokens to nodes that are in no tree.
+void appendToRun(std::vector<std::unique_ptr<TokenBuffer>>& run, std::span<const TokenId> ids,
+                 const LayoutTracker* tracker)
+{
+    while (!ids.empty())
+    {
+        if (run.empty() || run.back()->tokenCount() == TokenBuffer::capacity)
+        {
+            auto fresh = std::make_unique<TokenBuffer>(tracker);
+            TokenBuffer::token_list_ops::join(run.empty() ? nullptr : run.back().get(), fresh.get());
+            run.push_back(std::move(fresh));
+        }
+        TokenBuffer& last = *run.back();
+        const size_t count = std::min<size_t>(ids.size(), TokenBuffer::capacity - last.tokenCount());
+        last.insert(last.tokenCount(), ids.first(count));
+        ids = ids.subspan(count);
+    }
 }
 
 } // namespace
@@ -164,6 +197,21 @@ void TokenStorage::returnLines(int64_t position, DetachedLines lines)
         addLexerDiscontinuity(position + offset);
     if (position + length < size())
         addLexerDiscontinuity(position + length);
+}
+
+DetachedLines TokenStorage::makeLines(const_substring text)
+{
+    DetachedLines made(tokenTable_, {});
+    made.nodeRevision = nodeRevision_;
+    TextLoader loader(*tokenTable_, syntax_, [&](std::span<const TokenId> ids) { appendToRun(made.nodes, ids, this); });
+    while (!text.empty())
+    {
+        const const_substring piece = beginningOfUtf8(text, pieceBytes);
+        loader.append(fromUtf8(piece));
+        text = text.substr(piece.size());
+    }
+    loader.finish();
+    return made;
 }
 
 void TokenStorage::endEdits()

@@ -37,6 +37,8 @@ public:
     SelectionRegion linesWithin(SelectionRegion region) const;
     DetachedLines takeLines(SelectionRegion lines);
     void returnLines(int64_t position, DetachedLines lines);
+    // Makes new ones from whole lines in valid UTF-8, for a place behind the first line of the text.
+    DetachedLines makeLines(const_substring text);
 
     // Between these, which may nest, edits in one line have it lexed only once: at the end, when another line is
     // edited, or when somebody calls updateLexerState. Until then its new characters take the scope of a neighbour.
@@ -80,8 +82,10 @@ public:
     // Words to complete: token_storage_words.cpp
 
     // Both append the best first: those that occur often and near the position. White space always separates.
-    // The words, which are copied into the arena, leave out the one that touches the position.
-    void extractWords(const std::wstring& separators, int minLength, int64_t position,
+    // The words, which are copied into the arena, leave out the one that touches the position. Far from there, a long
+    // text gives only those that hold all characters of a typed text, in their order and in either case. Answers
+    // whether there may be others.
+    bool extractWords(const std::wstring& separators, int minLength, int64_t position, const std::wstring& typed,
                       std::vector<zevur::usubstring>& out, memory_arena* arena) const;
     // The tokens that extend the prefix.
     void extractCompletions(int64_t position, const std::wstring& prefix, const std::wstring& separators,
@@ -96,6 +100,10 @@ public:
     SelectionRegion findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
                              const std::wstring* format = nullptr,
                              std::vector<std::wstring>* replacements = nullptr) const;
+    // The last of all matches that begins before the position, or (-1, -1).
+    SelectionRegion findBefore(const std::wstring& pattern, unsigned flags, int64_t position,
+                               const std::wstring* format = nullptr,
+                               std::vector<std::wstring>* replacements = nullptr) const;
     // Both append every match, except an empty one where the last region of out ends.
     void findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format = nullptr,
                  std::vector<std::wstring>* replacements = nullptr) const;

@@ -35,6 +35,17 @@ SelectionRegion TokenStorage::findFrom(const std::wstring& pattern, unsigned fla
     return match.value_or(SelectionRegion(-1, -1));
 }
 
+SelectionRegion TokenStorage::findBefore(const std::wstring& pattern, unsigned flags, int64_t position,
+                                         const std::wstring* format, std::vector<std::wstring>* replacements) const
+{
+    std::optional<SelectionRegion> match;
+    runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
+        if ((match = search.lastBefore({ 0, size() }, position)))
+            addReplacement();
+    });
+    return match.value_or(SelectionRegion(-1, -1));
+}
+
 void TokenStorage::findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format,
                            std::vector<std::wstring>* replacements) const
 {

@@ -61,6 +61,18 @@ void TokenTable::forEach(const Visitor& visit)
             visit(at(id));
 }
 
+void TokenTable::forEachId(const std::function<void(TokenId)>& visit) const
+{
+    constexpr size_t prefetchDistance = 16; // the tokens lie all over their arena
+    for (size_t slot = 0; slot < tokenSet.size(); ++slot)
+    {
+        if (const size_t coming = slot + prefetchDistance; coming < tokenSet.size() && tokenSet[coming] != noToken)
+            __builtin_prefetch(&at(tokenSet[coming]));
+        if (tokenSet[slot] != noToken && at(tokenSet[slot]).uses > 0)
+            visit(tokenSet[slot]);
+    }
+}
+
 void TokenTable::collectGarbage(size_t most)
 {
     for (; most > 0 && !released.empty(); --most)

@@ -28,6 +28,9 @@ public:
 
     const Token& operator[](TokenId id) const { return at(id); }
     void forEach(const Visitor& visit);
+    // Those in use alone.
+    void forEachId(const std::function<void(TokenId)>& visit) const;
+    size_t idLimit() const { return tokenArena.idLimit(); }
 
     // Frees unused tokens, at most so many, in a time that depends on that number alone.
     void collectGarbage(size_t most);

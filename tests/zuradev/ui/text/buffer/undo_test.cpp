@@ -189,6 +189,30 @@ TEST_F(Undo, ALongErasureReturnsWhatItTook)
     }
 }
 
+TEST_F(Undo, ALongInsertionIsOneEdit)
+{
+    std::string text = "grüß\n";
+    while (text.size() < 3'000'000)
+        text += "line " + std::to_string(text.size()) + "\n";
+    text += "last";
+    const std::wstring inserted = fromUtf8(text);
+    for (int64_t position : { 0, 1, 4 })
+    {
+        start(L"a\nb\n");
+        moveTo(position);
+        EXPECT_EQ(buffer->insertUtf8(position, text), std::ssize(inserted));
+        const std::wstring expected = std::wstring(L"a\nb\n").insert(size_t(position), inserted);
+        EXPECT_TRUE(buffer->str() == expected);
+        EXPECT_EQ(caret(), position + std::ssize(inserted));
+        buffer->undo();
+        EXPECT_EQ(buffer->str(), L"a\nb\n");
+        buffer->redo();
+        EXPECT_TRUE(buffer->str() == expected);
+    }
+    buffer->setReadOnly(true);
+    EXPECT_EQ(buffer->insertUtf8(0, text), 0);
+}
+
 TEST_F(Undo, ASaveInsideAnActionCountsOnlyForTheTextThatWasSaved)
 {
     for (bool editsAfterwards : { false, true })

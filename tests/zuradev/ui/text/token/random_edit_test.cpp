@@ -172,6 +172,22 @@ TEST_F(RandomEdits, LinesReturnAsTheyWereToWhatIsThereNow)
     expectLexedUpTo(storage.size());
 }
 
+TEST_F(RandomEdits, LinesThatWereMadeApartJoinTheText)
+{
+    for (int round = 0; round < 100 && !HasFailure(); ++round)
+    {
+        replace(randomPosition(), 0, randomText(random.below(600)) + L'\n');
+        std::wstring added = randomText(round == 0 ? 100'000 : random.below(600)) + L'\n';
+        std::erase(added, L'\xD800');
+        const int64_t position = storage.extractTextPoint(1 + int(random.below(storage.countNewlines())), 0);
+        storage.returnLines(position, storage.makeLines(toUtf8(added)));
+        text.insert(size_t(position), added);
+        storage.check();
+        expectLexedUpTo(randomPosition());
+    }
+    expectLexedUpTo(storage.size());
+}
+
 TEST_F(RandomEdits, ALoaderGivesTheSameTokens)
 {
     // Words that a copy with one byte for each character might mix up, and lengths around that of its key.

@@ -34,6 +34,16 @@ protected:
 
 const SelectionRegion nothing(-1, -1);
 
+// What the library finds in the text without a storage.
+Regions findInString(const std::wstring& text, const boost::wregex& regex)
+{
+    Regions regions;
+    for (boost::wsregex_iterator match(text.begin(), text.end(), regex, boost::match_not_dot_newline), end;
+         match != end; ++match)
+        regions.emplace_back(match->position(), match->position() + match->length());
+    return regions;
+}
+
 } // namespace
 
 TEST_F(Search, FromAPositionSeesWhatLiesBefore)
@@ -154,6 +164,70 @@ TEST_F(Search, ALongTextAloneIsNotTooComplex)
     EXPECT_EQ(errorOf(repeated(L"a\\B", 40) + L"b"), "no error");
 }
 
+// One that goes on for long reads ids in place of characters.
+TEST_F(Search, ForPlainTextAgreesWithAFlatTextHoweverLong)
+{
+    random_input random(0);
+    std::wstring text;
+    const std::wstring pieces[] = { L"a", L"B", L"aA", L"é ", L".", L"\n" };
+    while (text.size() < 150'000)
+        text += random.pick(pieces);
+    setText(text);
+
+    const auto lowered = [](std::wstring s) { return lowercase(s); };
+    const auto findFlat = [](const std::wstring& all, const std::wstring& wanted) {
+        Regions regions;
+        for (size_t at = 0; (at = all.find(wanted, at)) != all.npos; at += wanted.size())
+            regions.emplace_back(int64_t(at), int64_t(at + wanted.size()));
+        return regions;
+    };
+    for (const wchar_t* wanted : { L"aa", L".é b", L"é A\n.", L"Aa.aA.", L"É", L"none" })
+        for (const unsigned flags : { LITERAL, LITERAL | IGNORECASE })
+        {
+            const Regions all = flags & IGNORECASE ? findFlat(lowered(text), lowered(wanted)) : findFlat(text, wanted);
+            EXPECT_EQ(findAll(wanted, flags), all) << wanted;
+            for (int64_t position : { int64_t(0), storage.size() / 3, storage.size() / 2, storage.size() })
+            {
+                const auto after = std::ranges::lower_bound(all, position, {}, &SelectionRegion::a);
+                EXPECT_EQ(storage.findBefore(wanted, flags, position), after == all.begin() ? nothing : after[-1])
+                    << wanted << " before " << position;
+            }
+        }
+}
+
+// Where nothing is that every match holds, a long text is passed over.
+TEST_F(Search, ByAnExpressionFindsWhatIsFarApart)
+{
+    const std::wstring filler = repeated(L"a plain line\n", 10'000);
+    const std::wstring text = L"needle\n" + filler + L"a needle, needles\n" + L"no\nneedle" + filler + L"in needle";
+    setText(text);
+    for (const wchar_t* pattern : { L"\\bneedle\\b", L"^needle$", L"(?<=a )needle.*$", L"needle\\w+|x{3}needle" })
+    {
+        Regions all = findInString(text, boost::wregex(pattern));
+        EXPECT_EQ(findAll(pattern), all) << pattern;
+        for (int64_t before = storage.size(); !all.empty(); all.pop_back())
+        {
+            const SelectionRegion found = storage.findBefore(pattern, 0, before);
+            EXPECT_EQ(found, all.back()) << pattern;
+            before = found.a;
+        }
+    }
+}
+
+TEST_F(Search, BackwardsCountsTheMatchesThatASearchForwardsGives)
+{
+    setText(L"aaaaa b1 b22");
+    const std::wstring format = L"<$1>";
+    Texts replacements;
+    EXPECT_EQ(storage.findBefore(L"aa", LITERAL, 4), SelectionRegion(2, 4));
+    EXPECT_EQ(storage.findBefore(L"aa", LITERAL, 2), SelectionRegion(0, 2));
+    EXPECT_EQ(storage.findBefore(L"b(\\d)", 0, 99, &format, &replacements), SelectionRegion(9, 11));
+    EXPECT_EQ(storage.findBefore(L"b(\\d)", 0, 9, &format, &replacements), SelectionRegion(6, 8));
+    EXPECT_EQ(storage.findBefore(L"a*", 0, 6), SelectionRegion(0, 5)) << "no empty match right behind it";
+    EXPECT_EQ(storage.findBefore(L"c", 0, 99), nothing);
+    EXPECT_THAT(replacements, ElementsAre(L"<2>", L"<1>"));
+}
+
 TEST_F(Search, AgreesWithAFlatTextAcrossNodes)
 {
     random_input random(0);
@@ -163,15 +237,8 @@ TEST_F(Search, AgreesWithAFlatTextAcrossNodes)
         text += random.pick(pieces);
     setText(text);
 
-    auto findFlat = [&](const boost::wregex& regex) {
-        Regions regions;
-        for (boost::wsregex_iterator match(text.begin(), text.end(), regex, boost::match_not_dot_newline), end;
-             match != end; ++match)
-            regions.emplace_back(match->position(), match->position() + match->length());
-        return regions;
-    };
     for (const wchar_t* pattern : { L"^.+$", L"(?<=b\\.)a\\s+", L"\\A[\\s\\S]*b\\.", L"\\A([\\s\\S]{3})[\\s\\S]*\\1" })
-        EXPECT_EQ(findAll(pattern), findFlat(boost::wregex(pattern))) << pattern;
+        EXPECT_EQ(findAll(pattern), findInString(text, boost::wregex(pattern))) << pattern;
     for (const std::wstring& literal : { std::wstring(L"b.a"), std::wstring(L"aa"), text.substr(9000, 12'000) })
-        EXPECT_EQ(findAll(literal, LITERAL), findFlat(boost::wregex(literal, boost::wregex::literal)));
+        EXPECT_EQ(findAll(literal, LITERAL), findInString(text, boost::wregex(literal, boost::wregex::literal)));
 }

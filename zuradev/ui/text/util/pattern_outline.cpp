@@ -1,4 +1,4 @@
-#include "application/find/pattern_outline.h"
+#include "zuradev/ui/text/util/pattern_outline.h"
 
 #include "base/ascii.h"
 
@@ -65,7 +65,7 @@ class regex_reader
 public:
     explicit regex_reader(std::wstring_view pattern) : rest(pattern) {}
 
-    pattern_outline read()
+    PatternOutline read()
     {
         while (!rest.empty())
             if (!read_item(take()))
@@ -117,7 +117,7 @@ private:
     // What a group holds may be optional, so only the characters outside all groups count.
     bool add_character(wchar_t c)
     {
-        outline.within_line &= c != '\n';
+        outline.withinLine &= c != '\n';
         if (depth == 0)
             runs.add(c);
         return true;
@@ -128,7 +128,7 @@ private:
         if (is_punctuation(c) && !is_one_of(c, L"<>`'"))
             return add_character(c);
         runs.end_run();
-        outline.within_line &= is_one_of(c, L"bdwSt<>");
+        outline.withinLine &= is_one_of(c, L"bdwSt<>");
         return is_one_of(c, L"bdwSt<>BDWsnrAzZ");
     }
 
@@ -142,7 +142,7 @@ private:
 
     bool read_class()
     {
-        outline.within_line &= !take(L"^");
+        outline.withinLine &= !take(L"^");
         take(L"]");
         for (wchar_t c = take(); c != ']'; c = take())
         {
@@ -150,7 +150,7 @@ private:
             if (c == 0 || c == '[' || (c == '\\' && !is_punctuation(escaped) && !is_one_of(escaped, L"dwsDWStnr")))
                 return false;
             // A range that begins below the line feed may hold it.
-            outline.within_line &= c > '\n' && !is_one_of(escaped, L"sDWtn");
+            outline.withinLine &= c > '\n' && !is_one_of(escaped, L"sDWtn");
         }
         return true;
     }
@@ -162,25 +162,25 @@ private:
     }
 
     std::wstring_view rest;
-    pattern_outline outline{ .within_line = true };
+    PatternOutline outline{ .withinLine = true };
     run_keeper runs;
     int depth = 0;
 };
 
 } // namespace
 
-pattern_outline pattern_outline::of_text(std::wstring_view text)
+PatternOutline PatternOutline::ofText(std::wstring_view text)
 {
     run_keeper runs;
     for (const wchar_t c : text)
         runs.add(c);
-    pattern_outline outline{ .within_line = !is_one_of('\n', text) };
+    PatternOutline outline{ .withinLine = !is_one_of('\n', text) };
     if (std::wstring longest = runs.take_longest(); !longest.empty())
         outline.required.push_back(std::move(longest));
     return outline;
 }
 
-pattern_outline pattern_outline::of_regex(std::wstring_view pattern)
+PatternOutline PatternOutline::ofRegex(std::wstring_view pattern)
 {
     return regex_reader(pattern).read();
 }

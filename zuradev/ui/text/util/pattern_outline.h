@@ -4,16 +4,16 @@
 #include <vector>
 
 // What can be said of every match of a pattern without searching. Whatever is in doubt is left unsaid.
-struct pattern_outline
+struct PatternOutline
 {
     // The second takes Perl's syntax, and a pattern that compiles.
-    static pattern_outline of_text(std::wstring_view text);
-    static pattern_outline of_regex(std::wstring_view pattern);
+    static PatternOutline ofText(std::wstring_view text);
+    static PatternOutline ofRegex(std::wstring_view pattern);
 
     // Unless the list is empty, a match holds one of these. Decoding a file cannot bring one about whose bytes are
     // not there.
     std::vector<std::wstring> required;
 
     // A match lies in one line, and that line alone decides.
-    bool within_line = false;
+    bool withinLine = false;
 };
