@@ -1,7 +1,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
-#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 
 namespace
 {

@@ -1,9 +1,9 @@
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/style/styler.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
-#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/token/spelling_pass.h"
 #include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/tokeniser.h"
