@@ -1,5 +1,7 @@
 #pragma once
 
+struct LayoutInfo;
+
 // What a buffer asks of the views that show it.
 class BufferView
 {
@@ -7,6 +9,8 @@ public:
     // Before and after the buffer takes another storage.
     virtual void dropLayout() = 0;
     virtual void ensureLayout() = 0;
+    // How the view would place a text now.
+    virtual LayoutInfo layoutInfo() const = 0;
     // An action begins.
     virtual void hideFindResult() = 0;
 

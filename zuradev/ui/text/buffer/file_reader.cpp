@@ -41,6 +41,12 @@ std::wstring askForSyntax(const ReadData& read, zevur::usubstring text)
     return askMainThread(read, [&](std::wstring& syntax) { read.firstLineCallback(line, syntax); });
 }
 
+// The storage is the main thread's while this one waits for it.
+void layOutAhead(const ReadData& read)
+{
+    askMainThread(read, [&](std::wstring&) { read.buffer->layOutAhead(*read.text.storage); });
+}
+
 // Puts the decoded pieces of a file into the storage, from its first byte on.
 class Ingestion
 {
@@ -60,6 +66,8 @@ public:
         // A short file is not kept waiting for a long one.
         if (!turn && !final && !turn.emplace(read.text.storage->syntax().get()).isHeld())
             return false;
+        if (!loader && !final)
+            layOutAhead(read);
         if (!loader)
             loader.emplace(*read.text.storage);
         loader->append(text);
@@ -144,6 +152,8 @@ int readFile(ReadData& read)
 void readContents(ReadData& read)
 {
     const std::wstring_view text = *read.contents;
+    if (text.size() > contentsPieceLength)
+        layOutAhead(read);
     TextLoader loader(*read.text.storage);
     for (size_t position = 0; position < text.size() && !read.cancelled; position += contentsPieceLength)
         loader.append(text.substr(position, contentsPieceLength));

@@ -59,6 +59,8 @@ public:
     // For the source. Nothing stands for a file that does not exist yet.
     void readFinished(std::optional<ReadText> read);
     void readFailed(const std::string& reason);
+    // Before a thread loads a large text into the storage: has it lay the text out for the view that waits.
+    void layOutAhead(TokenStorage& fresh) const;
 
     // Reads the source again, as one undoable step. The text stays until the new one is there, and if that fails; it
     // then counts as changed. Carets and other regions keep their lines.

@@ -83,6 +83,12 @@ void TextBuffer::readFailed(const std::string& reason)
     runFileLoadedCallbacks();
 }
 
+void TextBuffer::layOutAhead(TokenStorage& fresh) const
+{
+    if (!views_.empty())
+        fresh.layOutAhead(views_.front()->layoutInfo());
+}
+
 void TextBuffer::revert()
 {
     if (!canRevert() || actionDepth() > 0)

@@ -63,6 +63,7 @@ void TextBuffer::beginRelexing(const SP<NewSyntax>& grammar)
     auto fresh = std::make_unique<TokenStorage>();
     fresh->syntax(grammar);
     link.catchUp(*fresh, *storage_);
+    layOutAhead(*fresh);
     relexing.reset(new Relexing{ grammar, editCount_, false, false, str(), this, std::move(fresh) });
     queueRead([job = relexing]() -> const NewSyntax* {
         bool hadTurn = true;

@@ -36,7 +36,7 @@ void scatterClosedBlocks(WrapState& end)
 
 int32_t countDirty(const TokenBuffer* subtree)
 {
-    return subtree ? subtree->layoutDirty + subtree->dirtyDescendants : 0;
+    return subtree ? subtree->countDirtyNodes() : 0;
 }
 
 } // namespace
@@ -76,6 +76,47 @@ void TokenBuffer::updateLayout(int64_t offset)
     dirtyDescendants = 0;
     for (unsigned id = 0; id < layouts.size(); ++id)
         layouts[id].children = sumOfChildren(id);
+}
+
+void TokenBuffer::layOutStretch(const TokenBuffer* end)
+{
+    int64_t offset = calculateCharacterOffset();
+    for (unsigned id = 0; id < layouts.size(); ++id)
+        if (prev && layouts[id].stale)
+            layouts[id].start = guessStart(id, offset);
+
+    for (TokenBuffer* node = this; node != end; offset += node->characters, node = node->next)
+        for (unsigned id = 0; id < layouts.size(); ++id)
+        {
+            if (!node->layouts[id].stale)
+                continue;
+            node->calculateLayout(id, offset);
+            if (node->next != end && node->next->layouts[id].stale)
+                node->next->layouts[id].start = node->layouts[id].end;
+        }
+}
+
+// What the last line before this node leads to, if the blocks around it are those of the last layout.
+WrapState TokenBuffer::guessStart(unsigned id, int64_t offset) const
+{
+    uint32_t first = prev->tokenCount();
+    while (first > 0 && !(*prev)[first - 1].isNewline())
+        offset -= (*prev)[--first].length();
+
+    NullTextRenderer nobody;
+    TokenWordWrapper wrapper(tracker->layoutInfo(id), tracker->widthFont(), nobody);
+    const WrapState& old = layouts[id].start;
+    wrapper.resume({ .indentLevel = old.indentLevel, .levelCounters = old.levelCounters }, 0, offset);
+    for (uint32_t i = first; i < prev->tokenCount(); ++i)
+        wrapper.processToken(&(*prev)[i]);
+    return wrapper.state;
+}
+
+void TokenBuffer::joinStretches()
+{
+    for (TokenBuffer* node = this; node->next; node = node->next)
+        for (unsigned id = 0; id < layouts.size(); ++id)
+            node->next->startLayoutAt(id, node->layouts[id].end);
 }
 
 void TokenBuffer::reflowLayout(int64_t offset)

@@ -33,6 +33,15 @@ void LayoutTracker::offerWidthFont(const UnicodeFont* font)
         tokenTable_->forEach([](Token& token) { token.width = Token::unmeasured; });
 }
 
+void LayoutTracker::returnFont(const UnicodeFont* borrowed, UnicodeFont* original)
+{
+    for (LayoutInfo& info : layouts)
+        if (info.fontLayout.font == borrowed)
+            info.fontLayout.font = original;
+    if (widthFont_ == borrowed)
+        widthFont_ = original;
+}
+
 LayoutHandle& LayoutHandle::operator=(LayoutHandle other) noexcept
 {
     std::swap(tracker, other.tracker);

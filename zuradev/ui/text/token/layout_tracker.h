@@ -42,6 +42,8 @@ protected:
 
     // Makes it the width font, unless a layout still uses the present one.
     void offerWidthFont(const UnicodeFont* font);
+    // Puts the original in the place of a font that has lent its widths.
+    void returnFont(const UnicodeFont* borrowed, UnicodeFont* original);
 
     SP<NewSyntax> syntax_; // owns the scopes and states that the tokens point to
     SP<Styler> styler_;

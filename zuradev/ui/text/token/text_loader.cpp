@@ -115,6 +115,7 @@ TextLoader::TextLoader(TokenStorage& storage)
                  [&storage](std::span<const TokenId> ids) { storage.appendTokens(ids); })
 {
     assert(storage.size() == 0);
+    filled = &storage;
 }
 
 TextLoader::~TextLoader() = default;
@@ -142,4 +143,6 @@ void TextLoader::finish()
     TokenCollector rest(table);
     batch.passTo(rest);
     receive(rest.ids);
+    if (filled)
+        filled->makeLayoutAhead();
 }

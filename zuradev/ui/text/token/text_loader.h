@@ -30,6 +30,7 @@ private:
 
     TokenTable& table;
     const Receiver receive;
+    TokenStorage* filled = nullptr; // which may have asked for its layout too
     TokenBatch batch;
     Tokeniser tokeniser;
     std::unique_ptr<Builder> builder; // from the first full batch on

@@ -73,6 +73,11 @@ public:
     void invalidateLayout(unsigned id, const LayoutTest& isAffected, int64_t offset = 0);
     // Lays out the dirty nodes, and those after them that now begin in another state.
     void updateLayout(int64_t offset = 0);
+    int32_t countDirtyNodes() const { return layoutDirty + dirtyDescendants; }
+    // Before that, several threads may each lay out the stale nodes from this one up to another. They begin with a
+    // guess of what the text before leads to, and the third, for the first node, marks where that was wrong.
+    void layOutStretch(const TokenBuffer* end);
+    void joinStretches();
 
     // The sums agree with the tokens and with the children, and the styler with the tracker's.
     void check() const;
@@ -112,6 +117,7 @@ private:
     void startLayoutAt(unsigned id, const WrapState& state);
     void reflowLayout(int64_t offset);
     void calculateLayout(unsigned id, int64_t offset);
+    WrapState guessStart(unsigned id, int64_t offset) const;
     LayoutExtents sumOfChildren(unsigned id) const;
     void calculateChildrenExtents();
     void calculateChildrenExtents(unsigned id);

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/token/token_storage.h"
 
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/layout/layout_ahead.h"
 #include "zuradev/ui/text/spelling/spell_checker.h"
 #include "zuradev/ui/text/style/styler.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"

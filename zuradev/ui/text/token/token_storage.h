@@ -12,6 +12,7 @@
 class SpellChecker;
 class SpellingPass;
 struct Style;
+struct LayoutAhead;
 
 // The text of one document, held as the tokens that its grammar cuts it into. One thread uses it at a time.
 //
@@ -141,7 +142,11 @@ public:
     LayoutHandle addLayout(const LayoutInfo& info) override;
     // Keeps the nodes that another wrap width or other folds make no difference to.
     void changeLayout(unsigned id, const LayoutInfo& info);
-    void updateLayout() { buffers.root()->updateLayout(); }
+    // Much work is shared out among threads.
+    void updateLayout();
+    // For the main thread, before another one loads a text. That one lays the text out too, and the first layout to be
+    // added takes over what still holds of it.
+    void layOutAhead(LayoutInfo info);
 
     // The width of the widest row and the height of all rows.
     point layoutExtents(unsigned id);
@@ -178,6 +183,10 @@ private:
     bool canPostpone(const Unlexed& edited) const;
     bool isDue(int64_t discontinuity, int64_t upTo) const;
     void appendTokens(std::span<const TokenId> ids) { replaceTokens(size(), buffers.end(), buffers.end(), ids); }
+    void makeLayoutAhead();
+    LayoutHandle takeLayoutAhead(const LayoutInfo& info);
+    void measureTokens();
+    void layOutStretches();
     void collectGarbage(size_t tokensMade);
     void resolveLexerDiscontinuity(int64_t position, int64_t limit);
     void addLexerDiscontinuity(int64_t position) { discontinuities.add(position); }
@@ -197,4 +206,5 @@ private:
     NameFilter spellingFilter;
     std::unique_ptr<SpellingPass> spellingPass; // while one is under way
     std::map<std::string, std::unique_ptr<selector_node>> selectorCache;
+    std::unique_ptr<LayoutAhead> layoutAhead; // until a layout is added
 };

@@ -56,9 +56,15 @@ void TokenTable::release(TokenId id)
 
 void TokenTable::forEach(const Visitor& visit)
 {
-    for (TokenId id : tokenSet)
-        if (id != noToken)
-            visit(at(id));
+    // They lie in no order. Asked for ahead of time, many can be on their way from memory at once.
+    constexpr size_t lookahead = 16;
+    for (size_t i = 0; i < tokenSet.size(); ++i)
+    {
+        if (i + lookahead < tokenSet.size() && tokenSet[i + lookahead] != noToken)
+            __builtin_prefetch(&at(tokenSet[i + lookahead]));
+        if (tokenSet[i] != noToken)
+            visit(at(tokenSet[i]));
+    }
 }
 
 void TokenTable::forEachId(const std::function<void(TokenId)>& visit) const

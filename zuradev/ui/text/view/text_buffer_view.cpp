@@ -94,7 +94,7 @@ void TextBufferView::applyOptions()
 
 void TextBufferView::layoutChanged()
 {
-    const LayoutInfo wanted = style_.geometry.layoutInfo(wrapWidth(), get_fold_data());
+    const LayoutInfo wanted = layoutInfo();
     for (const TextBufferView* other : buffer_->views())
     {
         if (other->layout_ && other->layout_->info() == wanted)
@@ -119,6 +119,11 @@ void TextBufferView::ensureLayout()
 {
     if (!layout_)
         layoutChanged();
+}
+
+LayoutInfo TextBufferView::layoutInfo() const
+{
+    return style_.geometry.layoutInfo(wrapWidth(), get_fold_data());
 }
 
 float TextBufferView::wrapWidth() const

@@ -56,6 +56,7 @@ public:
     // Between these two the view has none, and the document may exchange its storage.
     void dropLayout() override;
     void ensureLayout() override;
+    LayoutInfo layoutInfo() const override;
     // The setting "wrap_width" in pixels or, without one, the width that the owner has made available.
     float wrapWidth() const;
     void wrapWidth(float available);

@@ -1,4 +1,4 @@
-// Laying out large documents: from nothing, after a change of width or folds, and after a key.
+// Laying out large documents: from nothing, after a change of width, font or folds, for a second view, and after a key.
 #include "base/process_locale.h"
 #include "bench/support/sample_text.h"
 #include "tests/support/view_fixture.h"
@@ -78,6 +78,30 @@ void changeOfWidth(benchmark::State& state, Sample sample, double width)
     }
 }
 
+void changeOfFontSize(benchmark::State& state, Sample sample, double width)
+{
+    TextBufferView& view = laidOut(sample, width);
+    for (int step = 0; auto _ : state)
+    {
+        document(sample).set(++step % 2 ? "{'font_size': 14}" : "{'font_size': 13}");
+        benchmark::DoNotOptimize(view.viewExtents());
+    }
+    document(sample).set("{'font_size': 13}");
+}
+
+// As beside the first in another group.
+void secondView(benchmark::State& state, Sample sample, double width)
+{
+    TextBufferView& view = laidOut(sample, width);
+    for (auto _ : state)
+    {
+        const SP<TextBufferView> second = view.buffer()->addView(g_canvas);
+        second->options(view.options());
+        second->wrapWidth(float(width / 2));
+        benchmark::DoNotOptimize(second->viewExtents());
+    }
+}
+
 void foldAndUnfold(benchmark::State& state)
 {
     TextBufferView& view = laidOut(code, wide);
@@ -130,6 +154,10 @@ BENCHMARK_CAPTURE(firstLayout, one_line_wrapped, oneLine, wide)->Unit(benchmark:
 BENCHMARK_CAPTURE(changeOfWidth, nothing_wraps, code, wide)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(changeOfWidth, code_wraps, code, narrow)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(changeOfWidth, prose_wraps, prose, narrow)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(changeOfFontSize, code, code, wide)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(changeOfFontSize, prose, prose, wide)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(secondView, code, code, wide)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(secondView, prose_wraps, prose, wide)->Unit(benchmark::kMillisecond);
 BENCHMARK(foldAndUnfold)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(typedCharacter, code, code, wide)->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(typedCharacter, one_line, oneLine, 0)->Unit(benchmark::kMicrosecond);

@@ -1,13 +1,18 @@
 #pragma once
 
 #include "tests/support/grammar_fixture.h"
+#include "tests/support/main_loop.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/render/token_visitors.h"
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/token/text_loader.h"
 
 #include <gmock/gmock.h>
 
-// Rows are 10 high. "W" is two and a half times as wide as every other character.
+#include <thread>
+
+// Rows are 10 high. "W" is two and a half times as wide as every other character. Like a real one, it serves only the
+// main thread.
 class TestFont : public UnicodeFont
 {
 public:
@@ -15,6 +20,7 @@ public:
 
     void fillCharWidthTable(int first, int count, float* out) const override
     {
+        EXPECT_EQ(std::this_thread::get_id(), owner);
         for (int i = 0; i < count; ++i)
             out[i] = first + i == 'W' ? 2.5f * width : width;
     }
@@ -23,6 +29,7 @@ public:
 
 private:
     const float width;
+    const std::thread::id owner = std::this_thread::get_id();
 };
 
 // Keeps all that a walk tells it.
@@ -137,6 +144,31 @@ protected:
     }
 
     SP<TextLayout> layOut(const LayoutInfo& how) { return make_sp<TextLayout>(*storage, how); }
+
+    // Fills a new storage as a read does, on another thread, while that lays the text out.
+    void readText(const std::wstring& text, const LayoutInfo& ahead)
+    {
+        storage.emplace();
+        storage->syntax(cSyntax);
+        storage->layOutAhead(ahead);
+        std::atomic<bool> done = false;
+        std::thread reader([&] {
+            TextLoader loader(*storage);
+            loader.append(text);
+            loader.finish();
+            done = true;
+        });
+        EXPECT_TRUE(run_until([&] { return done.load(); }));
+        reader.join();
+    }
+
+    size_t countStaleNodes(unsigned id) const
+    {
+        size_t count = 0;
+        for (const TokenBuffer* node = storage->tokens().first(); node; node = node->next)
+            count += node->layouts[id].stale;
+        return count;
+    }
 
     Recorder rendered(TextLayout& layout, const interval2d& area = everywhere)
     {

@@ -15,14 +15,6 @@ protected:
         setText(L"  one two\nab\ncd\te\n");
         return layOut(info(85, { { 11, 14 } }));
     }
-
-    size_t countStaleNodes(unsigned id) const
-    {
-        size_t count = 0;
-        for (const TokenBuffer* node = storage->tokens().first(); node; node = node->next)
-            count += node->layouts[id].stale;
-        return count;
-    }
 };
 
 } // namespace
@@ -142,6 +134,21 @@ TEST_F(Positions, OnlyWhatChangesIsLaidOutAgain)
     EXPECT_EQ(staleAfter([&] { how.wrapWidth = 3000; }), 1u);
     EXPECT_EQ(staleAfter([&] { how.folds = info(0, { { 3, 25 } }).folds; }), 1u);
     EXPECT_EQ(staleAfter([&] { storage->insertCharacters(30'500, L"x"); }), 1u);
+}
+
+TEST_F(Positions, WhatAReaderHasLaidOutAndWhatAnotherLayoutKnowsIsKept)
+{
+    readText(repeated(L"word 日本\n", 100'000) + repeated(L"long ", 20) + L"\n" + repeated(L"a word\n", 20'000),
+             info());
+    std::vector<LayoutHandle> handles;
+    auto staleIn = [&](const LayoutInfo& how) {
+        handles.push_back(storage->addLayout(how));
+        return countStaleNodes(handles.back().id());
+    };
+    EXPECT_EQ(staleIn(info()), 0u);
+    EXPECT_EQ(staleIn(info(500)), 1u);
+    EXPECT_EQ(staleIn(info(unwrapped, { { 3, 25 } })), 1u);
+    EXPECT_EQ(storage->layoutExtents(1), (point{ 490, 1'200'040 }));
 }
 
 TEST_F(Positions, ALongRowIsReadOnlyWhereItIsSeen)

@@ -132,8 +132,15 @@ protected:
 
     void changeLayout(SP<TextLayout>& layout)
     {
+        SP<TextLayout> next = layOut(changed(layout->info()));
+        if (!random.one_in(10))
+            next->succeed(layout);
+        layout = next;
+    }
+
+    LayoutInfo changed(LayoutInfo how)
+    {
         static constexpr float widths[] = { 1, 95, 300, 301, 700, 5000, unwrapped, unwrapped };
-        LayoutInfo how = layout->info();
         if (random.one_in(2))
             how.wrapWidth = random.pick(widths);
         else if (random.one_in(8))
@@ -146,10 +153,7 @@ protected:
                 how.folds->regions.clear();
             how.folds->regions.removeEmptySelectionRegions();
         }
-        SP<TextLayout> next = layOut(how);
-        if (!random.one_in(10))
-            next->succeed(layout);
-        layout = next;
+        return how;
     }
 
     void comparePositions(TextLayout& layout, const Reference& reference)
@@ -235,5 +239,24 @@ TEST_F(RandomLayout, AgreesWithAFreshWalkAfterEveryChange)
         }
         storage->check();
         ASSERT_NO_FATAL_FAILURE(compare(*random.pick(layouts)));
+    } while (random.has_time());
+}
+
+// Whatever has happened to the view meanwhile.
+TEST_F(RandomLayout, AgreesWithAFreshWalkAfterARead)
+{
+    do
+    {
+        const LayoutInfo ahead = changed(info(300));
+        layouts.clear();
+        readText(repeated(someText(300), 1 + random.below(500)), ahead); // often enough for several threads
+        layouts = { layOut(random.one_in(3) ? ahead : changed(ahead)), layOut(changed(ahead)) };
+        if (random.one_in(3))
+            edit();
+        for (const SP<TextLayout>& layout : layouts)
+        {
+            ASSERT_NO_FATAL_FAILURE(compare(*layout));
+        }
+        storage->check();
     } while (random.has_time());
 }

@@ -275,6 +275,24 @@ TEST_F(View, MayCloseWhileItsDocumentIsRead)
     EXPECT_EQ(f.view->viewExtents(), (point{ 40, 20 }));
 }
 
+TEST_F(View, FindsALongTextLaidOutWhenItHasBeenRead)
+{
+    f.set("{'word_wrap': true}");
+    std::string text;
+    for (int i = 0; i < 40'000; ++i)
+        text += "four words in é row that is too long for it\n";
+    read(*f.buffer, text);
+    ASSERT_TRUE(run_until([&] { return !f.buffer->isReading(); }));
+    const TokenStorage& storage = f.buffer->storage();
+    EXPECT_EQ(storage.layoutCount(), 1u);
+    EXPECT_EQ(storage.tokens().root()->countDirtyNodes(), 0);
+    EXPECT_EQ(f.view->viewExtents(), (point{ 370, 800'010 }));
+
+    f.resize(200, 100);
+    EXPECT_EQ(f.view->viewExtents(), (point{ 160, 1'200'010 }));
+    EXPECT_EQ(storage.layoutCount(), 1u);
+}
+
 TEST_F(View, MapsPositionsUnderOddSettings)
 {
     const char* const oddSettings[] = {
