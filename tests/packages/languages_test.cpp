@@ -14,6 +14,7 @@
 #include "zuradev/ui/text/snippet/snippet_file.h"
 #include "zuradev/ui/text/snippet/snippet_parser.h"
 #include "zuradev/ui/text/style/styler_manager.h"
+#include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
 #include <gmock/gmock.h>

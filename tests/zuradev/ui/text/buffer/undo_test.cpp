@@ -1,4 +1,5 @@
 #include "tests/zuradev/ui/text/buffer/buffer_test.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/undo_group.h"
 
 using testing::ElementsAre;
