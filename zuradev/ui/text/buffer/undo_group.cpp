@@ -11,6 +11,8 @@ namespace
 // From the making of a group, not from its last extension: typing without a pause still gives several.
 constexpr int64_t mergeWindowMs = 2000;
 
+constexpr size_t actionsInPiece = 1024;
+
 struct Typing
 {
     const_substring name;
@@ -53,6 +55,13 @@ void TransientState::restore(TextBuffer& buffer) const
         for (const TextBufferSelection::SelectionState& state : selections)
             if (state.selection == selection->serialNumber())
                 selection->restore(state);
+}
+
+void UndoActionGroup::add(UndoAction action)
+{
+    if (actions.empty() || actions.back().size() >= actionsInPiece)
+        actions.emplace_back().reserve(actions.size() > 1 ? actionsInPiece : 0);
+    actions.back().push_back(std::move(action));
 }
 
 void UndoActionGroup::append(UndoActionGroup&& later)

@@ -10,17 +10,24 @@
 #include <optional>
 #include <span>
 
+// Small, since a command at many carets makes hundreds of thousands.
 struct UndoAction
 {
-    enum Type : uint32_t
+    enum Type : uint64_t
     {
         Erase,
         Insert,
         TakeLines, // a long erasure: what was erased are the last lines of the group that are not yet accounted for
     };
 
-    Type type;
-    SelectionRegion region;
+    UndoAction(Type type, SelectionRegion region, CompactCharacterBuffer text = {})
+        : type(type), length(region.size()), begin(region.begin()), text(std::move(text))
+    {}
+    SelectionRegion region() const { return { begin, begin + length }; }
+
+    Type type : 2;
+    int64_t length : 62;
+    int64_t begin;
     CompactCharacterBuffer text; // what was erased
 };
 
@@ -43,6 +50,7 @@ struct UndoActionGroup
 
     // Otherwise it changed only the selection.
     bool isModifying() const { return textBefore != textAfter; }
+    void add(UndoAction action);
     // Takes in the group that was made after it.
     void append(UndoActionGroup&& later);
 
@@ -50,7 +58,8 @@ struct UndoActionGroup
     Interned command;
     int64_t time;  // when it was made, in milliseconds
     int count = 1; // how often the command ran
-    std::vector<UndoAction> actions = {};
+    // In pieces. One long list would be copied into fresh memory each time that it outgrows its own.
+    std::vector<std::vector<UndoAction>> actions = {};
     std::vector<DetachedLines> lines = {};
     std::optional<FileState> fileBefore = {}; // of a reload
 

@@ -4,6 +4,8 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/buffer/undo_group.h"
 
+#include <ranges>
+
 UndoHistory::UndoHistory(TextBuffer& buffer) : buffer(buffer) {}
 UndoHistory::~UndoHistory() = default;
 
@@ -19,7 +21,7 @@ void UndoHistory::enterAction(const_substring command)
 
 void UndoHistory::recordInsertion(SelectionRegion region)
 {
-    record({ UndoAction::Insert, region, {} });
+    record({ UndoAction::Insert, region });
 }
 
 void UndoHistory::recordErasure(SelectionRegion region)
@@ -36,12 +38,12 @@ void UndoHistory::recordErasure(SelectionRegion region)
 void UndoHistory::recordErasure(SelectionRegion region, DetachedLines lines)
 {
     openGroup->lines.push_back(std::move(lines));
-    record({ UndoAction::TakeLines, region, {} });
+    record({ UndoAction::TakeLines, region });
 }
 
 void UndoHistory::record(UndoAction action)
 {
-    openGroup->actions.push_back(std::move(action));
+    openGroup->add(std::move(action));
     text = ++newestText;
 }
 
@@ -284,18 +286,17 @@ UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
 void UndoHistory::replayBackwards(UndoActionGroup& group)
 {
     buffer.storage().beginEdits();
-    openGroup->actions.reserve(group.actions.size());
-    for (auto action = group.actions.rbegin(); action != group.actions.rend(); ++action)
-    {
-        switch (action->type)
-        {
-        case UndoAction::Insert: buffer.eraseCharacters(action->region); break;
-        case UndoAction::Erase: buffer.insertCharacters(action->region.a, action->text.str(), true); break;
-        case UndoAction::TakeLines:
-            buffer.returnLines(action->region.a, std::move(group.lines.back()));
-            group.lines.pop_back();
-        }
-    }
+    // Each piece makes room for one of the new group.
+    for (; !group.actions.empty(); group.actions.pop_back())
+        for (const UndoAction& action : group.actions.back() | std::views::reverse)
+            switch (action.type)
+            {
+            case UndoAction::Insert: buffer.eraseCharacters(action.region()); break;
+            case UndoAction::Erase: buffer.insertCharacters(action.begin, action.text.str(), true); break;
+            case UndoAction::TakeLines:
+                buffer.returnLines(action.begin, std::move(group.lines.back()));
+                group.lines.pop_back();
+            }
     buffer.storage().endEdits();
 
     if (group.fileBefore)
