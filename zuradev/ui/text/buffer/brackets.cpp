@@ -47,7 +47,7 @@ BracketPairs::BracketPairs(TokenStorage& text, unsigned mask) : text(text), mask
 
 SelectionRegion BracketPairs::around(int64_t position, int distance)
 {
-    constexpr int64_t firstDistance = 1000;
+    constexpr int64_t firstDistance = 100;
 
     position = text.clamped(position);
     const SelectionRegion reach(text.clamped(position - distance), text.clamped(position + distance));

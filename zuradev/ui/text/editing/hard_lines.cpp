@@ -6,7 +6,7 @@
 namespace
 {
 
-// Within this distance a walk finds the end of a line sooner than a search through the tree.
+// Within this distance a walk over the tokens finds the end of a line sooner than a search through the tree.
 constexpr int64_t walkingDistance = 160;
 
 } // namespace
@@ -15,13 +15,11 @@ int64_t beginningOfHardLine(const SP<TextBufferView>& view, int64_t pos)
 {
     const TokenStorage& text = view->buffer()->storage();
     pos = text.clamped(pos);
-    for (auto at = text.iteratorAt(pos); at.position() > pos - walkingDistance;)
-    {
-        if (at.position() == 0)
-            return 0;
-        if (*--at == '\n')
-            return at.position() + 1;
-    }
+    const TokenSequence::Location at = text.find(pos);
+    int64_t start = pos - at.offset;
+    for (auto token = at.token(); start > pos - walkingDistance; start -= token->length())
+        if (start == 0 || (--token)->isNewline())
+            return start;
     return text.extractTextPoint(int(text.countNewlinesUntil(pos)), 0);
 }
 
@@ -29,9 +27,11 @@ int64_t endOfHardLine(const SP<TextBufferView>& view, int64_t pos)
 {
     const TokenStorage& text = view->buffer()->storage();
     pos = text.clamped(pos);
-    for (auto at = text.iteratorAt(pos); at.position() < pos + walkingDistance; ++at)
-        if (at.position() == text.size() || *at == '\n')
-            return at.position();
+    const TokenSequence::Location at = text.find(pos);
+    int64_t end = pos - at.offset;
+    for (auto token = at.token(); end < pos + walkingDistance; end += token->length(), ++token)
+        if (token.atEnd() || token->isNewline())
+            return end;
 
     const uint32_t row = text.countNewlinesUntil(pos);
     return row == text.countNewlines() ? text.size() : text.extractTextPoint(int(row + 1), 0) - 1;

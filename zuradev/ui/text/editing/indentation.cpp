@@ -29,10 +29,11 @@ std::wstring getIndentation(const SP<TextBufferView>& view, int64_t pos)
 std::wstring whiteSpaceAt(const SP<TextBufferView>& view, int64_t pos)
 {
     const TokenStorage& text = view->buffer()->storage();
-    std::wstring run;
-    for (auto at = text.iteratorAt(text.clamped(pos)); at.position() < text.size() && isTabOrSpace(*at); ++at)
-        run += *at;
-    return run;
+    const auto begin = text.iteratorAt(text.clamped(pos));
+    auto end = begin;
+    while (end.position() < text.size() && isTabOrSpace(*end))
+        ++end;
+    return text.substr({ begin.position(), end.position() });
 }
 
 SelectionRegion whiteSpaceAround(const SP<TextBufferView>& view, int64_t pos)

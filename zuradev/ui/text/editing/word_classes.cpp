@@ -172,5 +172,6 @@ SelectionRegion expandPointToWordStrict(const SP<TextBufferView>& view, int64_t 
 
 SelectionRegion expandRegionToWord(const SP<TextBufferView>& view, SelectionRegion region)
 {
-    return expandPointToWord(view, region.a).cover(expandPointToWord(view, region.b));
+    const SelectionRegion word = expandPointToWord(view, region.a);
+    return region.empty() ? word : word.cover(expandPointToWord(view, region.b));
 }
