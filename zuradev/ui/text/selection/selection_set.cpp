@@ -164,6 +164,9 @@ void SelectionSet::charactersErased(SelectionRegion erased, bool resetXpos)
 std::vector<SelectionRegion>& SelectionSet::headUpTo(size_t index)
 {
     auto& [head, tail] = own();
+    // A run of edits moves all regions over. Growing on the way would copy them again and again.
+    if (auto& growing = head.size() > index ? tail : head; growing.capacity() < size())
+        growing.reserve(std::max(size(), 2 * growing.capacity()));
     for (; head.size() > index; head.pop_back())
         tail.push_back(shifted(head.back(), -tailShift));
     for (; head.size() < index; tail.pop_back())
