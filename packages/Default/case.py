@@ -9,13 +9,14 @@ class ChangesCase(ChangesText):
     """A subclass has `convert`, from text to text."""
 
     def run(self, edit):
-        changes = [change for region in self.targets() for change in self.changes_in(region)]
-        apply_changes(self.view, edit, changes)
+        selected = list(self.view.sel())
+        changes = [change for region in self.targets(selected) for change in self.changes_in(region)]
+        apply_changes(self.view, edit, changes, selected)
 
-    def targets(self):
+    def targets(self, selected):
         """Several carets may stand in one word, and it must change only once."""
         targets = []
-        for region in self.view.sel():
+        for region in selected:
             if region.empty():
                 region = self.view.word(region)
             while targets and region.begin() < targets[-1].end():

@@ -28,14 +28,17 @@ def indentation(text):
     return text[: len(text) - len(text.lstrip())]
 
 
-def without_blanks_around(region, text):
-    begin = region.begin() + len(indentation(text))
+def without_blanks_around(begin, text):
+    begin += len(indentation(text))
     return Region(begin, begin + len(text.strip()))
 
 
 def leading_length(text, marker):
     """Of the marker with which the text begins, or 0. The blank that belongs to it may be missing."""
-    return next((len(form) for form in (marker, marker.strip()) if text.startswith(form)), 0)
+    for form in marker, marker.strip():
+        if text.startswith(form):
+            return len(form)
+    return 0
 
 
 def toggle_lines(texts, starts):
@@ -45,12 +48,16 @@ def toggle_lines(texts, starts):
     removals = []
     for begin, text in texts.items():
         marker = begin + len(indentation(text))
-        removals.append(Change(marker, marker + max(leading_length(text.lstrip(), start) for start in starts), ""))
-    if all(removal.end > removal.begin for removal in removals):
+        length = max([leading_length(text.lstrip(), start) for start in starts])
+        if not length:
+            break
+        removals.append(Change(marker, marker + length, ""))
+    else:
         return removals
 
-    column = len(os.path.commonprefix([indentation(text) for text in texts.values()]))
-    return [Change(begin + column, begin + column, starts[0]) for begin in texts]
+    indentations = {indentation(text) for text in texts.values()}
+    common = indentations.pop() if len(indentations) == 1 else os.path.commonprefix(list(indentations))
+    return [Change(begin + len(common), begin + len(common), starts[0]) for begin in texts]
 
 
 class BlockComments:
@@ -59,10 +66,11 @@ class BlockComments:
     def __init__(self, view):
         self.view = view
         self.runs = view.find_by_selector("comment.block")  # comments that touch are one run
+        self.begins = [run.begin() for run in self.runs]
 
     def remove_around(self, region, pairs):
         """The changes that take the markers from the comment in which the region lies; none outside a comment."""
-        following = bisect_right(self.runs, region.begin(), key=Region.begin)
+        following = bisect_right(self.begins, region.begin())
         if following == 0 or not self.runs[following - 1].contains(region):
             return []
         run = self.runs[following - 1]
@@ -84,10 +92,11 @@ class BlockComments:
             yield run.begin() + begin, text[begin:position]
 
     def toggle(self, region, pairs):
-        if removal := self.remove_around(without_blanks_around(region, self.view.substr(region)), pairs):
+        text = self.view.substr(region)
+        if text and (removal := self.remove_around(without_blanks_around(region.begin(), text), pairs)):
             return removal
         start, end = pairs[0]
-        if end.strip() in self.view.substr(region):
+        if end.strip() in text:
             corvane.status_message(f"A block comment cannot hold {end.strip()}")
             return []
         return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
@@ -101,22 +110,27 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
         changes = []
         comments = None  # finding them reads the whole document
         markers = {}  # by scope, of which there are far fewer than selections may be
-        for region in view.sel():
-            whole_line = view.line(region.begin())
-            text = view.substr(whole_line)
-            line = without_blanks_around(whole_line, text)
-            point = region.begin() if block else line.begin()
+        selected = list(view.sel())
+        for region in selected:
+            point = region.begin()
+            if not block:
+                line = view.line(point)
+                line_begin, line_text = line.begin(), view.substr(line)
+                point = line_begin + len(indentation(line_text))
             scope = view.scope_name(point)
             if scope not in markers:
                 markers[scope] = markers_at(view, point)
             line_starts, block_pairs = markers[scope]
             if block_pairs and (block or not line_starts):
                 comments = comments or BlockComments(view)
-                target = line if region.empty() and not block and not line.empty() else region
+                target = region
+                if not block and region.empty() and line_text.strip():
+                    target = without_blanks_around(line_begin, line_text)
                 more = comments.remove_around(region, block_pairs) or comments.toggle(target, block_pairs)
             elif line_starts:
-                texts = {whole_line.begin(): text}
-                if not region.empty():
+                if not block and region.empty():
+                    texts = {line_begin: line_text}
+                else:
                     texts = {other.begin(): view.substr(other) for other in view.lines(region)}
                 if changes:
                     texts = {begin: text for begin, text in texts.items() if begin > changes[-1].begin}
@@ -126,4 +140,4 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
             # Two selections may have come to the same comment.
             if more and (not changes or more[0].begin >= changes[-1].end):
                 changes += more
-        apply_changes(view, edit, changes)
+        apply_changes(view, edit, changes, selected)

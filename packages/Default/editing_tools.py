@@ -23,24 +23,33 @@ class Change:
 
 
 def select(view, regions):
+    """A caret may be given as its point alone, which is quicker."""
     selection = view.sel()
     selection.clear()
     for region in regions:
         selection.add(region)
 
 
-def apply_changes(view, edit, changes):
-    """The changes are in the order of the text and do not overlap. The selection stays on its text."""
+def apply_changes(view, edit, changes, selected):
+    """The changes are in the order of the text and do not overlap. What was selected, a list, stays on its text."""
     if not changes:
         return
-    selection = _following(list(view.sel()), changes)
+    selection = None if _carets_follow(view, changes) else _following(selected, changes)
     # From the last to the first, so that no change moves the place of one that is still to come.
     for change in reversed(changes):
         if change.text:
             view.insert(edit, change.end, change.text)
         if change.end > change.begin:
             view.erase(edit, Region(change.begin, change.end))
-    select(view, selection)
+    if selection:
+        select(view, selection)
+
+
+def _carets_follow(view, changes):
+    """Whether the editor itself keeps the selection in its place. It does so for carets, unless text is replaced."""
+    if view.has_non_empty_selection_region():
+        return False
+    return not any(change.behind_caret or (change.text and change.end > change.begin) for change in changes)
 
 
 def _following(regions, changes):
@@ -48,7 +57,7 @@ def _following(regions, changes):
     if all(len(change.text) == change.end - change.begin for change in changes):
         return regions
     follow = _follower(changes)
-    return [Region(follow(region.a), follow(region.b)) for region in regions]
+    return [follow(region.a) if region.empty() else Region(follow(region.a), follow(region.b)) for region in regions]
 
 
 def _follower(changes):

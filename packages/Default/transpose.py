@@ -11,22 +11,26 @@ class TransposeCommand(ChangesText, corvane_plugin.TextCommand):
     the end of a line, the last two. The caret stays between them, so a second run takes the first back."""
 
     def run(self, edit):
-        regions = list(self.view.sel())
+        view = self.view
+        regions = list(view.sel())
         selection = []
         untouched_from = 0  # two carets must not swap the same text, and what is selected stays
-        for region, following in zip(regions, regions[1:] + [Region(self.view.size())]):
-            pair = self.pair_around(region.b) if region.empty() else None
-            if pair and pair[0].begin() >= untouched_from and (following.empty() or pair[1].end() <= following.begin()):
-                left, right = pair
-                self.swap(edit, left, right)
-                region = Region(region.b + right.size() - left.size())
-                untouched_from = right.end()
-            elif not region.empty():
+        for region, following in zip(regions, regions[1:] + [Region(view.size())]):
+            if not region.empty():
                 untouched_from = region.end()
-            selection.append(region)
-        select(self.view, selection)
+                selection.append(region)
+                continue
+            caret = region.b
+            begin, left_end, right_begin, end = self.pair_around(caret) or (-1,) * 4
+            if begin >= untouched_from and (following.empty() or end <= following.begin()):
+                self.swap(edit, begin, left_end, right_begin, end)
+                caret += (end - right_begin) - (left_end - begin)
+                untouched_from = end
+            selection.append(caret)
+        select(view, selection)
 
     def pair_around(self, caret):
+        """Where the left text begins and ends, and then the right one."""
         line = self.view.line(caret)
         return self.words_around(caret, line) or self.characters_around(caret, line)
 
@@ -36,27 +40,31 @@ class TransposeCommand(ChangesText, corvane_plugin.TextCommand):
             return None
         end = self.first_with_class(CLASS_WORD_END, range(caret, line.begin(), -1))
         start = self.first_with_class(CLASS_WORD_START, range(caret, line.end()))
-        return None if end is None or start is None else (view.word(end), view.word(start))
+        if end is None or start is None:
+            return None
+        left, right = view.word(end), view.word(start)
+        return left.begin(), left.end(), right.begin(), right.end()
 
     def first_with_class(self, wanted, points):
         return next((point for point in points if self.view.classify(point) & wanted), None)
 
     def characters_around(self, caret, line):
         middle = min(caret, line.end() - 1)
-        return (Region(middle - 1, middle), Region(middle, middle + 1)) if middle > line.begin() else None
+        return (middle - 1, middle, middle, middle + 1) if middle > line.begin() else None
 
-    def swap(self, edit, left, right):
+    def swap(self, edit, begin, left_end, right_begin, end):
         view = self.view
-        left_text, right_text = view.substr(left), view.substr(right)
-        if left_text == right_text:
+        text = view.substr(Region(begin, end))
+        left, right = text[: left_end - begin], text[right_begin - begin :]
+        if left == right:
             return
-        # A tab that is inserted might become spaces, so its neighbour steps over it.
-        if left_text == "\t":
-            view.erase(edit, right)
-            view.insert(edit, left.begin(), right_text)
-        elif right_text == "\t":
-            view.insert(edit, right.end(), left_text)
-            view.erase(edit, left)
+        # Of two neighbours one steps over the other. A tab stays, since inserted again it might become spaces.
+        if right == "\t":
+            view.insert(edit, end, left)
+            view.erase(edit, Region(begin, left_end))
+        elif left == "\t" or left_end == right_begin:
+            view.erase(edit, Region(right_begin, end))
+            view.insert(edit, begin, right)
         else:
-            view.replace(edit, right, left_text)
-            view.replace(edit, left, right_text)
+            view.replace(edit, Region(right_begin, end), left)
+            view.replace(edit, Region(begin, left_end), right)
