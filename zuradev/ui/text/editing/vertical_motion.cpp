@@ -19,9 +19,11 @@ bool hasBlockCaret(const SP<TextBufferView>& view)
     return view->overwrite != view->style().inverseCaretState;
 }
 
-double xposAt(const SP<TextBufferView>& view, int64_t pos, double remembered)
+// Where a caret sets out: in its row, at the xpos that it remembers.
+point startOf(const SP<TextBufferView>& view, int64_t pos, double xpos)
 {
-    return remembered != noXpos ? remembered : view->pointToView(pos).x;
+    const point place = view->pointToView(pos, xpos);
+    return { xpos != noXpos ? xpos : place.x, place.y };
 }
 
 // The place of a text lies so far below the top of its row.
@@ -46,8 +48,14 @@ int64_t keptInRow(const SP<TextBufferView>& view, int64_t pos, point aim)
 
 LineStep byLines(const SP<TextBufferView>& view, int lines, bool moveToLimit)
 {
-    return [&view, lines, moveToLimit](int64_t pos, double xpos) {
-        return _shiftTextPointByLines(view, pos, lines, moveToLimit, xpos);
+    return [&view, lines, moveToLimit](int64_t pos, point start) {
+        const int64_t limit = lines > 0 ? view->buffer()->size() : 0;
+        if (lines == 0 || (moveToLimit && pos == limit))
+            return pos;
+
+        const point to{ start.x, start.y + double(view->lineHeight()) * lines };
+        const int64_t target = hasRow(view, to.y) ? keptInRow(view, view->viewToPoint(to), to) : pos;
+        return moveToLimit && target == pos ? limit : target;
     };
 }
 
@@ -58,8 +66,8 @@ SelectionSet steppedSelection(const SP<TextBufferView>& view, bool extend, bool 
             region = collapsed(region, !upward);
         const int covered = region.b > region.a && hasBlockCaret(view) ? 1 : 0;
         const int64_t from = region.b - covered;
-        const double xpos = xposAt(view, from, region.xpos);
-        return withCaret(region, extend, std::min(step(from, xpos) + covered, view->buffer()->size()), xpos);
+        const point start = startOf(view, from, region.xpos);
+        return withCaret(region, extend, std::min(step(from, start) + covered, view->buffer()->size()), start.x);
     });
 }
 
@@ -79,13 +87,13 @@ void pullCaretIntoSight(const SP<TextBufferView>& view, SelectionRegion caret)
     const double bottom =
         std::floor(view->screenToView(corner + point{ 0, view->viewport.height }).y / height) * height;
 
-    const double row = view->pointToView(caret.b, caret.xpos).y - paddingAbove(view);
+    const point start = startOf(view, caret.b, caret.xpos);
+    const double row = start.y - paddingAbove(view);
     const double nearest = std::clamp(row, top, std::max(top, bottom - height));
     if (nearest == row)
         return;
-    const double xpos = xposAt(view, caret.b, caret.xpos);
-    const int64_t pos = view->viewToPoint({ xpos, nearest + paddingAbove(view) });
-    view->mutableSelectionSet() = SelectionSet(withCaret(caret, false, pos, xpos));
+    const int64_t pos = view->viewToPoint({ start.x, nearest + paddingAbove(view) });
+    view->mutableSelectionSet() = SelectionSet(withCaret(caret, false, pos, start.x));
 }
 
 } // namespace
@@ -149,14 +157,7 @@ void resetXPositions(const SP<TextBufferView>& view)
 
 int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int lines, bool moveToLimit, double xpos)
 {
-    const int64_t limit = lines > 0 ? view->buffer()->size() : 0;
-    if (lines == 0 || (moveToLimit && pos == limit))
-        return pos;
-
-    const point from = view->pointToView(pos, xpos);
-    const point to{ xpos != noXpos ? xpos : from.x, from.y + double(view->lineHeight()) * lines };
-    const int64_t target = hasRow(view, to.y) ? keptInRow(view, view->viewToPoint(to), to) : pos;
-    return moveToLimit && target == pos ? limit : target;
+    return byLines(view, lines, moveToLimit)(pos, startOf(view, pos, xpos));
 }
 
 bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step)
@@ -171,7 +172,7 @@ bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool
 bool canAdjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool /*upward*/, const LineStep& step)
 {
     const auto moves = [&](SelectionRegion region) {
-        return (!extend && !region.empty()) || step(region.b, region.xpos) != region.b;
+        return (!extend && !region.empty()) || step(region.b, startOf(view, region.b, region.xpos)) != region.b;
     };
     return std::ranges::any_of(view->selectionSet(), moves);
 }

@@ -2,6 +2,7 @@
 // and returns there after shorter rows.
 #pragma once
 
+#include "px/geometry.h"
 #include "zuradev/ui/text/editing/view_fwd.h"
 
 #include <functional>
@@ -21,6 +22,6 @@ void resetXPositions(const SP<TextBufferView>& view);
 
 // What the motions are made of.
 int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int lines, bool moveToLimit, double xpos);
-using LineStep = std::function<int64_t(int64_t pos, double xpos)>;
+using LineStep = std::function<int64_t(int64_t pos, point start)>;
 bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step);
 bool canAdjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step);
