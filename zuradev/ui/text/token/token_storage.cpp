@@ -386,11 +386,17 @@ TokenStorage::Unlexed TokenStorage::unlexedAround(SelectionRegion old)
 void TokenStorage::replaceWithoutLexing(SelectionRegion old, zevur::usubstring text, Unlexed around)
 {
     Location from = find(old.a), to = find(old.b);
-    SelectionRegion touched(old.a - from.offset, to.offset > 0 ? to.tokenRegion(old.b).b : old.b);
+    // With what stays of the tokens at both ends.
+    std::wstring words;
+    words.reserve(from.offset + text.size() + (to.offset > 0 ? to.token()->length() : 0));
+    if (from.offset > 0)
+        words += from.token()->text().substr(0, from.offset).view();
+    words += text.view();
+    if (to.offset > 0)
+        words += to.token()->text().substr(to.offset).view();
     TokenCollector made(*tokenTable_);
-    made.addWords(substr({ touched.a, old.a }).append(text.view()) + substr({ old.b, touched.b }),
-                  (from.atEnd() ? std::prev(from.token()) : from.token())->lexedAs());
-    replaceTokens(touched.a, from.token(), std::next(to.token(), to.offset > 0), made.ids);
+    made.addWords(words, (from.atEnd() ? std::prev(from.token()) : from.token())->lexedAs());
+    replaceTokens(old.a - from.offset, from.token(), std::next(to.token(), to.offset > 0), made.ids);
 
     discontinuities.updateForTextErased(around.region.a, around.region.b);
     around.region.b += std::ssize(text) - old.size();
