@@ -169,14 +169,14 @@ void TextBufferSelection::followInsertion(int64_t offset, int64_t count, bool mi
     for (auto& [name, aux] : auxSelections)
         aux.regions.charactersInserted(offset, count, aux.flags & AuxSelection::StayAtInsertPoint, false);
 
-    // The regions that touch the insertion take it in; the set moves all the others.
-    const size_t first = size_t(firstReaching(protectedRegions_, offset) - protectedRegions_.begin());
-    std::vector<SelectionRegion> grown;
-    for (size_t i = first; i < protectedRegions_.size() && protectedRegions_[i].begin() <= offset; ++i)
-        eagerCharactersInserted(offset, count, grown.emplace_back(protectedRegions_[i]));
+    // Those that touch the insertion take it in. They become one, since a search needs regions that do not overlap.
+    std::optional<SelectionRegion> touched;
+    for (auto region = firstReaching(protectedRegions_, offset);
+         region != protectedRegions_.end() && region->begin() <= offset; ++region)
+        touched = region->cover(touched.value_or(*region));
     protectedRegions_.charactersInserted(offset, count, true, true);
-    for (size_t i = 0; i < grown.size(); ++i)
-        protectedRegions_.unsafeAssign(first + i, grown[i]);
+    if (touched)
+        protectedRegions_.add({ touched->begin(), touched->end() + count });
 }
 
 void TextBufferSelection::followErasure(SelectionRegion erased)

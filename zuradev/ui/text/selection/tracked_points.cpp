@@ -6,21 +6,15 @@ int TrackedPoints::insertPoints(const std::vector<int64_t>& positions)
     if (positions.empty())
         return firstId;
 
-    const size_t first = points.countBefore(positions[0] + 1, &Point::position);
-    std::vector<Point>& all = points.all();
-    all.insert(all.begin() + ptrdiff_t(first), positions.size(), {});
-    for (size_t i = 0; i < positions.size(); ++i)
-        all[first + i] = { positions[i], firstId + int(i) };
-
-    indexById.resize(all.size());
-    for (size_t i = first; i < all.size(); ++i)
-        indexById[all[i].id] = uint32_t(i);
+    std::vector<Point>& head = points.headUpTo(points.countBefore(positions[0] + 1, &Point::position));
+    for (const int64_t position : positions)
+        head.push_back({ position, int(points.size()) });
     return firstId;
 }
 
 std::optional<TrackedPoints::Point> TrackedPoints::getPoint(int id) const
 {
-    return size_t(id) < indexById.size() ? std::optional(points[indexById[id]]) : std::nullopt;
+    return size_t(id) < points.size() ? std::optional(points[indexOf(id)]) : std::nullopt;
 }
 
 std::vector<int> TrackedPoints::idsAt(int64_t position) const
@@ -55,7 +49,7 @@ void TrackedPoints::setGreedy(const std::vector<int>& ids)
     for (Point& point : all)
         point.greedy = false;
     for (int id : ids)
-        all[indexById[id]].greedy = true;
+        all[indexOf(id)].greedy = true;
 }
 
 void TrackedPoints::adjust(int64_t offset, int64_t delta, bool mirrorUpdate)
@@ -66,6 +60,17 @@ void TrackedPoints::adjust(int64_t offset, int64_t delta, bool mirrorUpdate)
     while (first < points.size() && stays(points[first]))
         ++first;
     moveFrom(first, offset, delta);
+}
+
+size_t TrackedPoints::indexOf(int id) const
+{
+    if (indexById.size() != points.size())
+    {
+        indexById.resize(points.size());
+        for (size_t i = 0; i < points.size(); ++i)
+            indexById[size_t(points[i].id)] = uint32_t(i);
+    }
+    return indexById[size_t(id)];
 }
 
 void TrackedPoints::moveFrom(size_t first, int64_t offset, int64_t delta)

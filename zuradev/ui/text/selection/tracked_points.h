@@ -31,22 +31,24 @@ public:
     // None for an unknown id.
     std::optional<Point> getPoint(int id) const;
     // Tells two at one position apart too.
-    bool isBefore(int id, int otherId) const { return indexById[size_t(id)] < indexById[size_t(otherId)]; }
+    bool isBefore(int id, int otherId) const { return indexOf(id) < indexOf(otherId); }
     std::vector<int> idsAt(int64_t position) const;
     SelectionRegion region(PointPair ends) const;
     SelectionSet buildSelectionSet(const std::vector<PointPair>& regions) const;
-    bool operator==(const TrackedPoints&) const = default;
+    bool operator==(const TrackedPoints& other) const { return points == other.points; }
 
     // Makes these points greedy, and no others.
     void setGreedy(const std::vector<int>& ids);
     // Follows an insertion or, with a negative delta, an erasure. The rewriting of a mirror grows no field.
     void adjust(int64_t offset, int64_t delta, bool mirrorUpdate);
     // Follows an insertion at this point, which moves behind it, and so do all after it.
-    void insertBefore(int id, int64_t count) { moveFrom(indexById[size_t(id)], getPoint(id)->position, count); }
+    void insertBefore(int id, int64_t count) { moveFrom(indexOf(id), getPoint(id)->position, count); }
 
 private:
+    size_t indexOf(int id) const;
     void moveFrom(size_t first, int64_t offset, int64_t delta);
 
     ShiftingList<Point> points;
-    std::vector<uint32_t> indexById;
+    // Made anew when somebody asks after points have come, since thousands of snippets may come in a row.
+    mutable std::vector<uint32_t> indexById;
 };

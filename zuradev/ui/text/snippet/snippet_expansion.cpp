@@ -18,9 +18,12 @@ int fieldNumber(const std::wstring& digits)
 }
 
 // Throws when the pattern does not compile.
-RegexData transformOf(const SnippetNode& node)
+const RegexData& transformOf(const SnippetNode& node)
 {
-    return { buildRegex(node.regex, node.options), rewriteFormatString(node.format), matchFlags(node.options) };
+    if (!node.transform)
+        node.transform = std::make_shared<const RegexData>(RegexData{
+            buildRegex(node.regex, node.options), rewriteFormatString(node.format), matchFlags(node.options) });
+    return *node.transform;
 }
 
 void buildReplacedRegion(std::vector<ReplacedRegion>& out, const SnippetNode& node, int number, OffsetPair target)
@@ -160,7 +163,7 @@ std::wstring formatValue(const SnippetNode& placeholder, const std::wstring& val
         return value;
     try
     {
-        const RegexData transform = transformOf(placeholder);
+        const RegexData& transform = transformOf(placeholder);
         return boost::regex_replace(value, transform.regex, transform.format, transform.flags);
     }
     catch (const std::runtime_error& failure)

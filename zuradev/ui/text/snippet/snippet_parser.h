@@ -12,6 +12,8 @@
 #include <memory>
 #include <vector>
 
+struct RegexData;
+
 enum class SnippetNodeType
 {
     Text,
@@ -32,6 +34,8 @@ struct SnippetNode
     std::wstring format = {};
     std::wstring options = {};
     std::shared_ptr<Chain> child = {}; // a placeholder's default, or null; of the root, the whole body
+    // The transformation, compiled by the first expansion.
+    mutable std::shared_ptr<const RegexData> transform = {};
 };
 
 enum SnippetParseResult

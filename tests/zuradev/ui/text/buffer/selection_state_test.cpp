@@ -121,7 +121,11 @@ TEST_F(SelectionState, AMirrorEndsWhenItIsEditedOrTheCaretLeavesTheSnippet)
     start(L"snippet, and the rest");
     selection->addProtectedRegions(SelectionSet({ 0, 7 }));
     buffer->addDependentText({ 0, 1 }, { 1, 2 }, transform(L".", L"n"));
+    selection->addProtectedRegions(SelectionSet({ 7, 9 }));
     moveTo(7);
+    buffer->insertCharacters(7, L"s");
+    EXPECT_THAT(selection->protectedRegions(), ElementsAre(R(0, 10)));
+    buffer->eraseCharacters({ 7, 10 });
     EXPECT_EQ(buffer->countDependentText(), 1);
     moveTo(8);
     EXPECT_EQ(buffer->countDependentText(), 0);

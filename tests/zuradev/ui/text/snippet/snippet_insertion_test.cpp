@@ -66,6 +66,9 @@ TEST_F(SnippetInsertion, StepsThroughFields)
         { "|", { call, with(leftDeleteCharacters, true), type(L"g"), nextField, prevField }, "«g»(a, b);" },
         // A snippet in a field takes its place.
         { "|", { call, nextField, snippet(L"[${1:i}]"), nextField }, "f([i]|, b);" },
+        { "| |",
+          { call, nextField, snippet(L"${1:i}+${1/i/j/}"), type(L"i"), nextField, nextField, type(L"b") },
+          "f(i+j, b|); f(i+j, b|);" },
         { "|", { call, nextField, snippet(L"[$0]"), type(L"i"), nextField }, "f([i], «b»);" },
         // Transformed occurrences follow.
         { "|", { snippet(L"${1:a} ${1/.+/\\U$0/}"), type(L"b"), type(L"c") }, "bc| BC" },
