@@ -68,13 +68,19 @@ void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, Sele
     int64_t start = text.clamped(region.begin());
     const int64_t end = text.clamped(region.end());
     if (start == end)
-        out.add({ start, end, region.xpos });
-    while (start < end)
+        return out.add({ start, end, region.xpos });
+
+    // A line feed is a token of its own.
+    const TokenStorage::Location first = text.find(start);
+    int64_t position = start - first.offset;
+    for (TokenStorage::TokenIterator token = first.token(); position < end; ++token)
     {
-        const int64_t lineEnd = endOfHardLine(view, start);
-        out.add(lineEnd < end ? SelectionRegion(start, lineEnd) : SelectionRegion(start, end, region.xpos));
-        start = lineEnd + 1;
+        position += token->length();
+        if (token->isNewline())
+            out.add({ std::exchange(start, position), position - 1 });
     }
+    if (start < end)
+        out.add({ start, end, region.xpos });
 }
 
 void splitIntoIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out)

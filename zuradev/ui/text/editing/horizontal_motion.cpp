@@ -170,15 +170,16 @@ int64_t _shiftTextPointToBracket(const SP<TextBufferView>& view, int64_t pos, bo
 SelectionRegion _shiftTextPointToBeginningOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,
                                                         bool smart)
 {
+    const bool hasWholeRows = rowsAreLines(view);
     const int64_t lineStart = beginningOfHardLine(view, pos);
-    int64_t target = rowsAreLines(view) ? lineStart : offsetInRow(view, pos, xpos, 0);
+    int64_t target = hasWholeRows ? lineStart : offsetInRow(view, pos, xpos, 0);
     if (target == lineStart || (smart && target == pos))
     {
         target = lineStart + int64_t(whiteSpaceAt(view, lineStart).size());
         if (target == pos)
             return { lineStart, lineStart, 0 };
     }
-    return { target, target, view->pointToView(target, 0).x };
+    return { target, target, hasWholeRows ? SelectionRegion::noXpos : view->pointToView(target, 0).x };
 }
 
 SelectionRegion _shiftTextPointToEndOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,
