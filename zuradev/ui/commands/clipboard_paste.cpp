@@ -1,7 +1,9 @@
 #include "ui/model/command.h"
+#include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/commands/clipboard_record.h"
+#include "zuradev/ui/commands/command_row.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -19,6 +21,9 @@ namespace
 
 using std::string_view;
 using line_list = std::vector<string_view>;
+
+// What one paste may add by repeating its text.
+constexpr uint64_t most_repeated_bytes = 200'000'000;
 
 // The lines of a text, one more than it has line feeds. A zero character is text like any other.
 class line_reader
@@ -135,9 +140,22 @@ void paste_reindented(const SP<TextBufferView>& view, const SelectionSet& sel, s
     }
 }
 
+// Many carets that each get a long text would take more memory than there is.
+bool is_too_much(size_t regions, string_view text)
+{
+    const uint64_t bytes = uint64_t(text.size()) * regions;
+    if (regions == 1 || bytes <= most_repeated_bytes)
+        return false;
+    reportError("Unable to paste: the clipboard's text at each of " + counted(regions, "selection") + " makes " +
+                std::to_string(bytes / 1'000'000) + " MB.");
+    return true;
+}
+
 void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text, bool line_wise, bool indent)
 {
     const line_list one_each = sel.size() > 1 ? lines_for_each(sel.size(), text, line_wise) : line_list();
+    if (one_each.empty() && is_too_much(sel.size(), text))
+        return;
     if (line_wise)
         paste_above_lines(view, sel, text, one_each);
     else if (!one_each.empty())

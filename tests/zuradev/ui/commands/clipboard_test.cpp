@@ -5,6 +5,8 @@
 #include "zuradev/ui/commands/clipboard_record.h"
 #include "zuradev/ui/control/view_setting.h"
 
+#include <gmock/gmock.h>
+
 namespace
 {
 
@@ -82,6 +84,19 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
     px_copy_to_clipboard(px_clipboard_t::selection, "other");
     f.set("{'translate_tabs_to_spaces': true, 'tab_size': 2}");
     f.expect({ { "x|", { "paste" }, "xa\n  b|" }, { "x|", { "paste {'clipboard': 'selection'}" }, "xother|" } });
+}
+
+TEST_F(Clipboard, DoesNotFillTheMemory)
+{
+    std::string carets;
+    for (int i = 0; i < 3000; ++i)
+        carets += "|\n";
+    command_fixture f(carets);
+    px_copy_to_clipboard(px_clipboard_t::general, std::string(100'000, 'a') + "\nb");
+    f["paste"].run();
+    EXPECT_EQ(f.marked(), carets);
+    EXPECT_THAT(f.services.shown_errors(),
+                testing::ElementsAre("Unable to paste: the clipboard's text at each of 3000 selections makes 300 MB."));
 }
 
 TEST_F(Clipboard, GivesAnEmptyDocumentItsLanguage)
