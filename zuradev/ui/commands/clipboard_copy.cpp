@@ -34,9 +34,10 @@ std::string leading_indentation(const SP<TextBufferView>& view)
 {
     if (view->selectionSet().size() != 1)
         return {};
-    const int64_t begin = view->selectionSet().front().begin();
-    const std::wstring before = view->buffer()->substr({ beginningOfHardLine(view, begin), begin });
-    return std::ranges::all_of(before, isTabOrSpace) ? toUtf8(before) : "";
+    const int64_t begin = view->selectionSet().front().begin(), lineStart = beginningOfHardLine(view, begin);
+    const std::wstring indentation = whiteSpaceAt(view, lineStart);
+    const size_t column = size_t(begin - lineStart);
+    return column <= indentation.size() ? toUtf8(indentation.substr(0, column)) : "";
 }
 
 } // namespace

@@ -18,6 +18,17 @@ bool isVoidElement(TokenStorage& text, const tag_data& tag)
            text.scoreSelector(tag.region.a, "text.html") != 0;
 }
 
+// From so many characters on, it is quicker to ask first whether any token in use begins a tag.
+constexpr int64_t longStretch = 1'000'000;
+
+bool isAnyTokenIn(const TokenStorage& text, const std::function<bool(NameStack)>& isWanted)
+{
+    const TokenTable& table = text.tokenTable();
+    bool found = false;
+    table.forEachId([&](TokenId id) { found = found || isWanted(table[id].scope()); });
+    return found;
+}
+
 auto byScope(const selector_node* selector)
 {
     return cachedByScope([selector](const_substring scope) { return selector->match(scope_segments(scope)) != 0; });
@@ -63,15 +74,17 @@ std::vector<tag_data> readTags(TokenStorage& text, SelectionRegion region)
             tags.push_back(parseTag(text, { begin, end + 1 }));
     };
     auto begins = byScope(tagBegin()), ends = byScope(tagEnd());
+    if (region.size() >= longStretch && !isAnyTokenIn(text, std::ref(begins)))
+        return tags;
+
+    const auto isLone = [](const Token& token) { return token.text() == L"/" || token.text() == L" "; };
     const TokenSequence::Location first = text.find(region.a);
     int64_t position = region.a - first.offset;
     for (auto token = first.token(); !token.atEnd() && position < region.b; position += token->length(), ++token)
     {
-        if (token->text() == L"/" || token->text() == L" ")
-            continue;
-        if (!begun.empty() && ends(token->scope()))
+        if (!begun.empty() && ends(token->scope()) && !isLone(*token))
             endAt(position);
-        else if (begins(token->scope()))
+        else if (begins(token->scope()) && !isLone(*token))
             begun.push_back(position);
     }
     if (!begun.empty())
