@@ -70,6 +70,11 @@ void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, Sele
     if (start == end)
         return out.add({ start, end, region.xpos });
 
+    // Millions of lines would be moved each time that the set grows. Smaller regions leave it to grow by itself.
+    if (end - start > std::ssize(out))
+        if (const size_t lines = text.countNewlines({ start, end }) + 1; lines > out.size())
+            out.reserve(out.size() + lines);
+
     // A line feed is a token of its own.
     const TokenStorage::Location first = text.find(start);
     int64_t position = start - first.offset;
