@@ -58,11 +58,19 @@ menuitem:hover {
     background: linear-gradient(to right, @corvane_sheen_begin, @corvane_sheen_end);
     box-shadow: none;
 }
-menuitem accelerator, menuitem .dim-label {
+menuitem .dim-label {
     color: @corvane_dim;
     opacity: 1;
 }
-menuitem:disabled, menuitem:disabled accelerator, menuitem:disabled .dim-label {
+menuitem:disabled, menuitem:disabled .dim-label {
+    color: alpha(@corvane_dim, 0.45);
+}
+menu > arrow {
+    color: @corvane_text;
+    background: @corvane_card;
+    border-color: @corvane_edge;
+}
+menu > arrow:disabled {
     color: alpha(@corvane_dim, 0.45);
 }
 menu separator {

@@ -15,7 +15,6 @@ struct special_keys
     unsigned count = 1; // of keys that follow each other in both numberings
 };
 
-// Where several values give one key, the first is the one to show.
 constexpr special_keys special_key_table[] = {
     { GDK_KEY_BackSpace, px_key_backspace },
     { GDK_KEY_Tab, px_key_tab },
@@ -161,15 +160,6 @@ uint32_t translate_modifiers(unsigned state)
     return modifiers;
 }
 
-GdkModifierType modifier_mask_of(uint32_t modifiers)
-{
-    unsigned mask = 0;
-    for (const auto& [gdk_bit, modifier] : modifier_table)
-        if (modifiers & modifier)
-            mask |= gdk_bit;
-    return GdkModifierType(mask);
-}
-
 px_key_event_t translate_key(const GdkEventKey& event)
 {
     const bool pressed = event.type == GDK_KEY_PRESS;
@@ -179,12 +169,4 @@ px_key_event_t translate_key(const GdkEventKey& event)
     // The state of an event is that before it.
     const uint32_t changed = modifier_of_key(event.keyval);
     return { false, 0, pressed ? modifiers | changed : modifiers & ~changed };
-}
-
-unsigned keyval_of(uint32_t key)
-{
-    for (const special_keys& row : special_key_table)
-        if (key - row.key < row.count)
-            return row.keyval + (key - row.key);
-    return key == 0 || key & px_key_special ? 0 : gdk_unicode_to_keyval(key);
 }

@@ -7,10 +7,6 @@
 
 // Shift, Control, Alt and Super. AltGr and the locks only choose characters, and have no bit.
 uint32_t translate_modifiers(unsigned state);
-GdkModifierType modifier_mask_of(uint32_t modifiers);
 
 // A modifier key by itself comes out as key 0, not pressed, with the modifiers that hold from now on.
 px_key_event_t translate_key(const GdkEventKey& event);
-
-// The key value that GTK shows for a key code, as in a menu. 0 when there is none.
-unsigned keyval_of(uint32_t key);

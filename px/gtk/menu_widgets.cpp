@@ -1,14 +1,13 @@
 #include "px/gtk/menu_widgets.h"
 
+#include "base/string_buffer.h"
 #include "base/unicode.h"
-#include "px/gtk/key_translation.h"
 #include "px/gtk/window_signals.h"
 
 namespace
 {
 
 constexpr int gap_before_keys = 24;
-constexpr int gap_after_keys = 3; // which GTK leaves behind a key that it writes itself
 
 // GTK underlines the letter behind a "_", and shows two of them as one.
 std::string marked_caption(const_substring caption, const_substring mnemonic)
@@ -27,30 +26,21 @@ std::string marked_caption(const_substring caption, const_substring mnemonic)
     return replace_invalid_utf8(marked);
 }
 
-GtkWidget* new_keys_label(const std::vector<key_match_t>& keys)
-{
-    string_buffer text;
-    GtkWidget* label = gtk_label_new(key_sequence_description(keys.data(), keys.data() + keys.size(), &text));
-    gtk_widget_set_margin_start(label, gap_before_keys);
-    gtk_widget_set_margin_end(label, gap_after_keys);
-    gtk_style_context_add_class(gtk_widget_get_style_context(label), GTK_STYLE_CLASS_DIM_LABEL);
-    return label;
-}
-
-// The caption, and at the other end the keys: one as the desktop writes it, a sequence as it is described.
+// The caption, and at the other end the keys, which are written as in the rest of the window.
 void add_labels(GtkWidget* item, const menu_line& line)
 {
-    GtkWidget* caption = gtk_accel_label_new("");
-    gtk_label_set_text_with_mnemonic(GTK_LABEL(caption), marked_caption(line.caption, line.node->mnemonic).c_str());
+    GtkWidget* caption = gtk_label_new_with_mnemonic(marked_caption(line.caption, line.node->mnemonic).c_str());
     gtk_label_set_xalign(GTK_LABEL(caption), 0);
-    GtkWidget* row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 0);
+    GtkWidget* row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, gap_before_keys);
     gtk_box_pack_start(GTK_BOX(row), caption, true, true, 0);
     gtk_container_add(GTK_CONTAINER(item), row);
 
-    if (const unsigned keyval = line.keys.size() == 1 ? keyval_of(line.keys[0].key) : 0)
-        gtk_accel_label_set_accel(GTK_ACCEL_LABEL(caption), keyval, modifier_mask_of(line.keys[0].modifiers));
-    else if (!line.keys.empty())
-        gtk_box_pack_end(GTK_BOX(row), new_keys_label(line.keys), false, false, 0);
+    string_buffer text;
+    if (*key_sequence_description(line.keys.data(), line.keys.data() + line.keys.size(), &text) == '\0')
+        return;
+    GtkWidget* keys = gtk_label_new(text.c_str());
+    gtk_style_context_add_class(gtk_widget_get_style_context(keys), GTK_STYLE_CLASS_DIM_LABEL);
+    gtk_box_pack_end(GTK_BOX(row), keys, false, false, 0);
 }
 
 GtkWidget* new_command_item(px_window_t* window, const menu_line& line, const menu_choice& on_choice)

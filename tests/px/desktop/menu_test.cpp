@@ -64,12 +64,7 @@ std::string text_of(GtkWidget* widget)
     if (GTK_IS_CONTAINER(widget))
         for (GtkWidget* child : children(widget))
             text += (text.empty() ? "" : " | ") + text_of(child);
-
-    guint key = 0;
-    GdkModifierType modifiers{};
-    if (GTK_IS_ACCEL_LABEL(widget))
-        gtk_accel_label_get_accel(GTK_ACCEL_LABEL(widget), &key, &modifiers);
-    return key ? text + " | " + c_ptr<char, g_free>(gtk_accelerator_get_label(key, modifiers)).get() : text;
+    return text;
 }
 
 // Such as "-", "[x] Wrap", "Recent >" and "(Save | Ctrl+S)", which is disabled.
@@ -294,13 +289,13 @@ TEST_F(Menu, AsksForTheStateOfItsItemsEveryTimeItOpens)
         { "undo", { .enabled = false, .visible = false } },
         { "copy", { .keys = { { px_key_insert, control } } } },
         { "secret", { .visible = false } },
-        { "save", { .enabled = false, .keys = { { px_key_f1 + 4, px_modifier_shift | px_modifier_super } } } },
+        { "save", { .enabled = false, .keys = { { px_key_f1 + 4, control | px_modifier_shift } } } },
         { "upper", { .keys = { { 'k', control }, { 'u', control } } } },
         { "go", { .checked = true, .keys = { { .character = 'g' } } } },
         { "wrap", { .checked = true } },
     };
     xdotool("key alt+e");
-    EXPECT_TRUE(menu_shows({ "Undo | Ctrl+Z", "Copy | Ctrl+Insert", "-", "(Do save | Shift+Super+F5)",
+    EXPECT_TRUE(menu_shows({ "Undo | Ctrl+Z", "Copy | Ctrl+Insert", "-", "(Do save | Ctrl+Shift+F5)",
                              "Upper Case | Ctrl+K, Ctrl+U", "[x] Go | g", "[x] Word Wrap", "Not \uFFFD UTF-8 <b>" }));
     take_picture("menu-states");
 
