@@ -11,6 +11,7 @@
 #include "application/window/window_commands.h"
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
+#include "ui/model/history_list.h"
 #include "ui/settings/value_conversion.h"
 
 namespace
@@ -25,9 +26,19 @@ void show_overlay(edit_window& w, const value& args)
         w.show_overlay(w.lookup_overlay(name), args);
 }
 
+void prompt_select_file(edit_window& w, const value&)
+{
+    w.overlays().prompt_select_file();
+}
+
+bool has_file_to_select(edit_window& w, const value&)
+{
+    return !w.get_sheets().empty() || !w.folders().empty() || !w.file_history().empty();
+}
+
 constexpr window_command::row table[] = {
     { "show_overlay", show_overlay },
-    { "prompt_select_file", [](edit_window& w, const value&) { w.overlays().prompt_select_file(); } },
+    { "prompt_select_file", prompt_select_file, has_file_to_select },
 };
 
 } // namespace

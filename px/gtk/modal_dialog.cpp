@@ -29,14 +29,17 @@ void on_escape(GtkDialog* dialog)
     gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
 }
 
-// GTK centres the whole text, but would align its lines at the left, and leave no room above them.
-void centre_text(GtkWidget* message_box)
+// GTK centres the whole text, but would align its lines at the left, and leave no room above them. Around a few words
+// it would make the window too small for its title.
+void arrange_text(GtkWidget* message_box)
 {
     constexpr int room_above = 15;
+    constexpr int min_width = 240;
     GtkWidget* const text = gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(message_box));
     const auto centre = [](GtkWidget* label, void*) { gtk_label_set_justify(GTK_LABEL(label), GTK_JUSTIFY_CENTER); };
     gtk_container_foreach(GTK_CONTAINER(text), centre, nullptr);
     gtk_widget_set_margin_top(text, room_above);
+    gtk_widget_set_size_request(text, min_width, -1);
 }
 } // namespace
 
@@ -89,7 +92,7 @@ GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_s
         gtk_message_dialog_new(nullptr, {}, type, GTK_BUTTONS_NONE, "%s", replace_invalid_utf8(message).c_str());
     if (!detail.empty())
         gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "%s", replace_invalid_utf8(detail).c_str());
-    centre_text(box);
+    arrange_text(box);
     gtk_window_set_title(GTK_WINDOW(box), g_app_name.c_str());
     return box;
 }

@@ -1,5 +1,6 @@
 #include "application/window/window_overlays.h"
 #include "tests/application/overlay/overlay_fixture.h"
+#include "ui/model/command.h"
 
 using testing::ElementsAre;
 
@@ -12,8 +13,11 @@ class SelectFile : public desktop_test
 TEST_F(SelectFile, PreviewsOpensAndGoesBack)
 {
     overlay_fixture f;
+    command* const choose = f.editor->find_command("prompt_select_file");
+    EXPECT_FALSE(choose->is_enabled({}));
     f.open("closed");
     f.editor->close_file();
+    EXPECT_TRUE(choose->is_enabled({}));
     f.open("a");
     f.open("b");
 
