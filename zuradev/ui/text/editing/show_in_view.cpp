@@ -10,9 +10,10 @@ namespace
 // Without word wrap, so many characters stay in sight to the right of a caret.
 constexpr int charactersAhead = 3;
 
+// Scrolling goes down by whole pixels, and leaves what it shows on the edge.
 bool isInside(const interval2d& bounds, point p)
 {
-    return bounds.x0 <= p.x && p.x < bounds.x1 && bounds.y0 <= p.y && p.y < bounds.y1;
+    return bounds.x0 <= p.x && p.x <= bounds.x1 && bounds.y0 <= p.y && p.y < bounds.y1 + 1;
 }
 
 // How far a coordinate lies before or behind a range.

@@ -232,6 +232,13 @@ TEST_F(Motion, ShowsPoints)
         EXPECT_EQ(f.view->translation(), c.expected) << &c - cases;
     }
 
+    for (const int64_t below_or_beside : { 50 * 20, 25 * 20 + 15 })
+    {
+        f.view->setTranslation({ 0, 200 }, false);
+        translateViewToShowPoint(f.view, below_or_beside, false);
+        EXPECT_TRUE(isInSight(f.view, { below_or_beside, below_or_beside })) << below_or_beside;
+    }
+
     f.view->fold({ 30, 90 });
     translateViewToShowPoint(f.view, 90, false);
     EXPECT_EQ(f.view->foldedRegions().size(), 1);
