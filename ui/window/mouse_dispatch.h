@@ -28,6 +28,7 @@ public:
     px_cursor_t calculate_cursor(point position);
     void hide_tool_tip() { tips.exit_tool_tip_mode(); }
     void theme_changed() { tips.theme_changed(); }
+    void layout_updated() { tips.layout_updated(); }
     // Something has happened that may have moved controls.
     void invalidate_tracking_rects() { areas.invalidate(); }
 

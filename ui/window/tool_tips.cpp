@@ -37,7 +37,7 @@ point place_tool_tip(rect source, point size, const std::vector<px_screen_t>& sc
 
 void tool_tips::mouse_moved(point position)
 {
-    const SP<control> source = route_message_using_position(has_tool_tip_message{}, owner.get_root_control(), position);
+    const SP<control> source = find_source(position);
     if (source == tool_tip_source)
         return;
     tool_tip_source = source;
@@ -55,6 +55,12 @@ void tool_tips::mouse_moved(point position)
         set_window_timeout(
             owner, [this] { maybe_exit_tool_tip_mode(); }, rest_ms);
     }
+}
+
+void tool_tips::layout_updated()
+{
+    if (tool_tip_window && find_source(tool_tip_position) != tool_tip_source)
+        exit_tool_tip_mode();
 }
 
 void tool_tips::exit_tool_tip_mode()
@@ -96,8 +102,7 @@ bool tool_tips::has_rested() const
 void tool_tips::show_tool_tip_window()
 {
     hide_tool_tip_window();
-    const SP<control> source =
-        route_message_using_position(has_tool_tip_message{}, owner.get_root_control(), tool_tip_position);
+    const SP<control> source = find_source(tool_tip_position);
     tool_tip_source = source;
     get_tool_tip_message query;
     if (!source || !source->handle_message(query))
@@ -125,6 +130,11 @@ void tool_tips::fit_tool_tip_window()
     tip->set_bounds({ 0, 0, size.x, size.y });
     const rect source = to_parent_space(tool_tip_source->window_space_bounds(), px_window_position(owner.px_window()));
     px_set_window_position(shown, place_tool_tip(source, size, px_screen_geometry()), false);
+}
+
+SP<control> tool_tips::find_source(point position) const
+{
+    return route_message_using_position(has_tool_tip_message{}, owner.get_root_control(), position);
 }
 
 // At once, since the tip's control may be wanted for the next window.

@@ -12,6 +12,8 @@ public:
     ~tool_tips() override { hide_tool_tip_window(); }
 
     void mouse_moved(point position);
+    // Hides the tip of a control that is no longer where the pointer rests, as that of a panel which a key has closed.
+    void layout_updated();
     void exit_tool_tip_mode();
     // The old theme may be about to go.
     void theme_changed();
@@ -23,6 +25,7 @@ private:
     void show_tool_tip_window();
     void fit_tool_tip_window();
     void hide_tool_tip_window();
+    SP<control> find_source(point position) const;
 
     bool can_close(window*) override { return true; }
     void on_close(window*) override { tool_tip_window = nullptr; }

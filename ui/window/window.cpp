@@ -225,6 +225,7 @@ void window_impl::pre_paint()
 void window_impl::pre_sleep()
 {
     update_layout();
+    mouse.layout_updated();
     for (const SP<control>& waiting : std::exchange(waiting_for_paint, {}))
         if (waiting->get_window() == this)
             waiting->before_paint();

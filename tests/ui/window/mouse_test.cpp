@@ -187,7 +187,7 @@ TEST_F(WindowMouse, AToolTipComesAfterARestAndThenFollowsAtOnce)
         control* get_tool_tip() override { return note("asked"), new tip; }
     };
     const theme look;
-    root->add<helpful>("a", { 10, 10, 50, 30 });
+    const SP<control> a = root->add<helpful>("a", { 10, 10, 50, 30 });
     root->add<helpful>("b", { 50, 10, 90, 30 });
     const auto tip_frame = [&] {
         px_window_t* native = window::get_windows().back()->px_window();
@@ -213,7 +213,11 @@ TEST_F(WindowMouse, AToolTipComesAfterARestAndThenFollowsAtOnce)
     shown->move_mouse({ 20, 20 });
     EXPECT_EQ(window::get_windows().size(), 1u);
 
-    // A tip goes with its window.
+    // A tip goes with its control, and with its window.
+    ASSERT_TRUE(run_until([] { return window::get_windows().size() == 2; }));
+    root->remove_child(a.get());
+    EXPECT_TRUE(run_until([] { return window::get_windows().size() == 1; }));
+    shown->move_mouse({ 60, 20 });
     ASSERT_TRUE(run_until([] { return window::get_windows().size() == 2; }));
     shown.reset();
     EXPECT_THAT(window::get_windows(), testing::IsEmpty());
