@@ -23,14 +23,14 @@ void LayoutSummary::foundBuffer(const TokenBuffer& node)
 {
     const BufferLayout& extents = node.layouts[layout];
     mayPassLines = !extents.own.wrapped && !extents.own.folded;
-    wrapper.resume(extents.start, top, offset);
+    wrapper.resume(extents.start, top, offset, node);
     buffer = &node;
 }
 
 void LayoutSummary::foundToken(const Token& token, uint32_t offsetInToken)
 {
     if (line.index > 0)
-        wrapper.resume(WrapState(), top, line.offset);
+        wrapper.resume(WrapState(), top, line.offset, *buffer, line.index);
     for (uint32_t i = line.index; i < index; ++i)
         wrapper.processToken(&(*buffer)[i]);
 

@@ -106,7 +106,7 @@ WrapState TokenBuffer::guessStart(unsigned id, int64_t offset) const
     NullTextRenderer nobody;
     TokenWordWrapper wrapper(tracker->layoutInfo(id), tracker->widthFont(), nobody);
     const WrapState& old = layouts[id].start;
-    wrapper.resume({ .indentLevel = old.indentLevel, .levelCounters = old.levelCounters }, 0, offset);
+    wrapper.resume({ .indentLevel = old.indentLevel, .levelCounters = old.levelCounters }, 0, offset, *prev, first);
     for (uint32_t i = first; i < prev->tokenCount(); ++i)
         wrapper.processToken(&(*prev)[i]);
     return wrapper.state;
@@ -137,7 +137,7 @@ void TokenBuffer::calculateLayout(unsigned id, int64_t offset)
     BufferLayout& layout = layouts[id];
     HorizontalExtentsTrackingRenderer extents;
     TokenWordWrapper wrapper(tracker->layoutInfo(id), tracker->widthFont(), extents);
-    wrapper.resume(layout.start, 0, offset);
+    wrapper.resume(layout.start, 0, offset, *this);
 
     const bool folded = wrapper.foldCursor().touches(offset + characters);
     if (!wrapper.foldCursor().hides(offset, offset + characters))

@@ -4,8 +4,7 @@
 #include "zuradev/ui/text/layout/fold_cursor.h"
 #include "zuradev/ui/text/layout/layout_info.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
-#include "zuradev/ui/text/token/buffer_layout.h"
-#include "zuradev/ui/text/token/token.h"
+#include "zuradev/ui/text/token/token_buffer.h"
 
 constexpr double foldMarkerWidth = 20;
 
@@ -38,20 +37,24 @@ public:
           newlineWidth(fontLayout.font->charWidth('\n')), folds(info.folds->regions), renderer(renderer)
     {}
 
-    // Takes the walk up at an offset of the text, in the row with that top.
-    void resume(const WrapState& at, double top, int64_t offset)
+    // Takes the walk up at an offset of the text, in the row with that top. The tokens of the buffer follow, from that
+    // index on.
+    void resume(const WrapState& at, double top, int64_t offset, const TokenBuffer& buffer, uint32_t index = 0)
     {
         state = at;
         y = top;
         position = offset;
         folds.seek(offset);
+        tokens = &buffer;
+        next = index;
     }
 
     void processToken(const Token* token)
     {
+        ++next;
         const usubstring text = token->text();
         if (folds.touches(position + token->length()))
-            return processPartialToken(token, text);
+            return processStretches(token, text);
         position += token->length();
         if (text.front() == '\n')
             processNewLine(text);
@@ -62,17 +65,10 @@ public:
     }
 
     // Lays out all of the token, but the renderer gets only what lies in the range, a stretch of the token's text.
-    [[gnu::noinline]] void processPartialToken(const Token* token, usubstring range)
+    void processPartialToken(const Token* token, usubstring range)
     {
-        for (usubstring rest = token->text(); !rest.empty();)
-        {
-            const auto [stretch, startsFold] = visibleRegion(rest);
-            if (startsFold)
-                emitFoldMarker(range.begin() <= rest.begin() && rest.begin() < range.end());
-            if (!stretch.empty())
-                processPartialString(stretch, token, range);
-            rest = { stretch.end(), rest.end() };
-        }
+        ++next;
+        processStretches(token, range);
     }
 
     double textTop() const { return y + fontLayout.linePaddingTop; }
@@ -94,6 +90,19 @@ private:
         usubstring text;
         bool startsFold;
     };
+
+    [[gnu::noinline]] void processStretches(const Token* token, usubstring range)
+    {
+        for (usubstring rest = token->text(); !rest.empty();)
+        {
+            const auto [stretch, startsFold] = visibleRegion(rest);
+            if (startsFold)
+                emitFoldMarker(range.begin() <= rest.begin() && rest.begin() < range.end());
+            if (!stretch.empty())
+                processPartialString(stretch, token, range);
+            rest = { stretch.end(), rest.end() };
+        }
+    }
 
     float widthOf(const Token* token) const
     {
@@ -133,7 +142,8 @@ private:
     // Nearly every word follows another and fits.
     void processWord(usubstring word, float width, const Token* token)
     {
-        if (!state.lineHasContent || !fits(state.x, width)) [[unlikely]]
+        const bool mayGoOn = state.x + width >= longestJoined && !isBlank(word.back());
+        if (!state.lineHasContent || mayGoOn || !fits(state.x, width)) [[unlikely]]
             return processPartialWord(word, width, token, word);
         renderer.emit({ state.x, textTop() }, state.x + width, word);
         state.x += width;
@@ -170,7 +180,9 @@ private:
     {
         if (!state.lineHasContent)
             processLineStart(word, width, token);
-        if (fits(state.x, width) || wrapBeforeWord(width, token))
+        const float whole = width + widthOfRest(word, width, token);
+        if (fits(state.x, whole) || wrapBeforeWord(whole, token) || fits(state.x, width) ||
+            wrapBeforeWord(width, token))
         {
             partialEmit(word, width, range);
             state.x += width;
@@ -179,6 +191,31 @@ private:
             drawCharacterWrapped(state.unwrappedX, word, range);
         state.unwrappedX += width;
     }
+
+    // A word goes on up to the next blank, over the brackets, stops and changes of scope at which tokens end. One that
+    // would take more than half a row may break there, and so may the last one of a buffer.
+    float widthOfRest(usubstring piece, float width, const Token* token) const
+    {
+        if (isBlank(piece.back()) || piece.end() != token->text().end())
+            return 0;
+        float rest = 0;
+        int64_t end = position;
+        for (uint32_t i = next; i < tokens->tokenCount(); ++i)
+        {
+            const Token& other = (*tokens)[i];
+            end += other.length();
+            if (other.isNewline() || other.text().front() == '\t' || folds.touches(end))
+                break;
+            rest += widthOf(&other);
+            if (width + rest > longestJoined)
+                return 0;
+            if (isBlank(other.text().back()))
+                break;
+        }
+        return rest;
+    }
+
+    static bool isBlank(wchar_t c) { return c == ' ' || c == '\t'; }
 
     void processLineStart(usubstring word, float width, const Token* token)
     {
@@ -258,10 +295,13 @@ private:
 
     const FontLayoutInfo& fontLayout;
     const double wrapWidth;
+    const double longestJoined = wrapWidth / 2;
     const bool indentSubsequentLines;
     const bool tokensKnowWidth;
     const float lineAdvance;
     const float newlineWidth;
     FoldCursor folds;
+    const TokenBuffer* tokens = nullptr;
+    uint32_t next = 0; // the token in it that comes next
     R& renderer;
 };

@@ -90,7 +90,7 @@ bool ViewToPointExtractor::takesUnread(const BufferSpan& span)
 
 void ViewToPointExtractor::visitTokens(const TokenBuffer& buffer)
 {
-    wrapper.resume(buffer.layouts[layout].start, y, offset);
+    wrapper.resume(buffer.layouts[layout].start, y, offset, buffer);
     for (uint32_t i = passLinesAbove(buffer); i < buffer.tokenCount() && wrapper.y < area.y1 + lineAdvance; ++i)
     {
         renderer.currentToken = &buffer[i];
@@ -118,6 +118,6 @@ uint32_t ViewToPointExtractor::passLinesAbove(const TokenBuffer& buffer)
         lineOffset = position;
     }
     if (lineIndex > 0)
-        wrapper.resume(WrapState(), lineTop, lineOffset);
+        wrapper.resume(WrapState(), lineTop, lineOffset, buffer, lineIndex);
     return lineIndex;
 }

@@ -26,7 +26,7 @@ protected:
     double rowTop() const { return this->y - this->area.y0; }
     void resumeAt(const TokenBuffer& buffer)
     {
-        wrapper.resume(buffer.layouts[this->layout].start, rowTop(), this->offset);
+        wrapper.resume(buffer.layouts[this->layout].start, rowTop(), this->offset, buffer);
     }
 
     void setStyle(const Style* next)

@@ -4,7 +4,7 @@
 namespace
 {
 
-// What one walk over a whole text gives, which knows nothing of nodes or of earlier layouts.
+// What one walk over a whole text gives, which knows nothing of earlier layouts.
 struct Reference : Recorder
 {
     Reference(const TokenStorage& text, const LayoutInfo& info)
@@ -18,13 +18,17 @@ struct Reference : Recorder
             visitNewLine(0, std::exchange(lineTop, bottom), bottom, row++,
                          { std::exchange(lineStart, wrapper.position), wrapper.position });
         };
-        for (const Token& token : text.tokens())
+        for (const TokenBuffer* node = text.tokens().first(); node; node = node->next)
         {
-            tokenStarts.emplace_back(wrapper.position, point{ wrapper.state.x, wrapper.y });
-            wrapper.processToken(&token);
-            if (token.isNewline())
-                endLine(wrapper.y +
-                        (info.folds->regions.contains({ wrapper.position - 1, wrapper.position }) ? advance : 0));
+            wrapper.resume(wrapper.state, wrapper.y, wrapper.position, *node);
+            for (uint32_t i = 0; i < node->tokenCount(); ++i)
+            {
+                tokenStarts.emplace_back(wrapper.position, point{ wrapper.state.x, wrapper.y });
+                wrapper.processToken(&(*node)[i]);
+                if ((*node)[i].isNewline())
+                    endLine(wrapper.y +
+                            (info.folds->regions.contains({ wrapper.position - 1, wrapper.position }) ? advance : 0));
+            }
         }
         tokenStarts.emplace_back(wrapper.position, point{ wrapper.state.x, wrapper.y });
         endLine(wrapper.y + advance);

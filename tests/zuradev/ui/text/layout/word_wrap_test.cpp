@@ -26,6 +26,9 @@ TEST_F(WordWrap, PlacesPieces)
         { L"abcd", unwrapped, { { 2, 2 } }, "abcd" },
         { L"abc def", 55, { { 4, 6 } }, "abc /[]f" },
         { L"abc", 15, { { 0, 3 } }, "/[]" },
+        { L"it is some one. I", 151, {}, "it is some /one. I" }, // no row begins with a full stop, or a blank
+        { L"do it all (but) a", 151, {}, "do it all /(but) a" },
+        { L"it (or.not.at) c", 101, {}, "it (or.not/.at) c" }, // a word longer than half a row
     };
     for (const auto& c : cases)
     {
