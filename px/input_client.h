@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <string>
 
+struct px_key_event_t;
+
 // Character positions in a text. A negative begin means no range.
 struct px_range_t
 {
@@ -24,6 +26,8 @@ public:
 
     // False while the text is still being read. Keys then wait for it.
     virtual bool takes_keys() { return true; }
+    // Whether a shortcut is one of the text's own commands, or may yet become one. It then waits too.
+    virtual bool has_command_for(const px_key_event_t& /*shortcut*/) { return false; }
 
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;

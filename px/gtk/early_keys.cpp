@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "px/gtk/event_gate.h"
+#include "px/gtk/key_translation.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
 
@@ -39,13 +40,18 @@ bool must_wait_for_focus()
     return false;
 }
 
+px_input_client* focused_text()
+{
+    px_window_t* window = get_current_window();
+    return window ? window->handler->get_input_client() : nullptr;
+}
+
 // What the user types for a text is meant for nothing else, so it is dropped when the user leaves that text.
 bool must_wait_for_text()
 {
     if (gtk_grab_get_current()) // by a dialog or a menu, which may have come uncalled
         return g_awaited_text;
-    px_window_t* window = get_current_window();
-    px_input_client* text = window ? window->handler->get_input_client() : nullptr;
+    px_input_client* text = focused_text();
     if (g_awaited_text && text != g_awaited_text)
         g_early_keys.clear();
     g_awaited_text = text && !text->takes_keys() ? text : nullptr;
@@ -60,12 +66,19 @@ uint32_t pause_before(const GdkEventKey& key)
     return key.time - std::exchange(last_press, key.time);
 }
 
+bool is_shortcut_of(px_input_client* text, const GdkEventKey& key)
+{
+    return text && text->has_command_for(translate_key(key));
+}
+
 // Nobody is to be locked into a text that takes long to read, or out of a dialog that opens meanwhile.
 bool passes_the_waiting(const GdkEventKey& key)
 {
     const bool was_typed_ahead = pause_before(key) < pause_ms;
+    if (!g_awaited_text || gtk_grab_get_current())
+        return g_awaited_text;
     const bool is_shortcut = key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK);
-    return g_awaited_text && ((is_shortcut && !was_typed_ahead) || gtk_grab_get_current());
+    return is_shortcut && !was_typed_ahead && !is_shortcut_of(focused_text(), key);
 }
 
 void deliver_key(GdkEvent* key)
@@ -122,6 +135,11 @@ void deliver_early_keys()
             g_set_object(&key->key.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
         deliver_key(key.get());
     }
+}
+
+bool has_early_press()
+{
+    return std::ranges::any_of(g_early_keys, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
 }
 
 void await_focus(GtkWindow* window)

@@ -8,6 +8,8 @@
 void take_key(GdkEvent* event);
 // Delivers those whose time has come. For every moment at which that may be so.
 void deliver_early_keys();
+// Whether a press is among them.
+bool has_early_press();
 
 // The window has asked for the focus. Until it has that, keys still reach the one before it.
 void await_focus(GtkWindow* window);

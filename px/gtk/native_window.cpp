@@ -63,7 +63,7 @@ void show_typing()
 {
     constexpr double pause_seconds = 0.004;
     static uint64_t last_shown = 0;
-    if (timestamp_to_seconds(int64_t(timestamp_now() - last_shown)) < pause_seconds)
+    if (has_early_press() || timestamp_to_seconds(int64_t(timestamp_now() - last_shown)) < pause_seconds)
         return;
     for_each_open_window([](px_window_t* window) { window->handler->pre_sleep(); });
     for_each_open_window(show_dirty_rects);

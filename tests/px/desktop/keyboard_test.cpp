@@ -30,6 +30,7 @@ public:
     void type(wchar_t c) { replace(selection, { c }); }
 
     bool takes_keys() override { return is_read; }
+    bool has_command_for(const px_key_event_t& shortcut) override { return shortcut.key == 'z'; }
 
     bool has_marked_range() override { return marked.begin >= 0; }
     px_range_t marked_range() override { return marked; }
@@ -330,6 +331,16 @@ TEST_F(Keyboard, AShortcutAfterAPauseDoesNotWaitForATextThatTakesLong)
     EXPECT_THAT(presses(), ElementsAre("down ctrl+w"));
     text.is_read = true;
     drain_main_queue();
+}
+
+TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)
+{
+    text.is_read = false;
+    xdotool("key ctrl+z");
+    EXPECT_THAT(presses(), IsEmpty());
+    px_set_timeout([&] { text.is_read = true; }, 0);
+    ASSERT_TRUE(run_until([&] { return !presses().empty(); }));
+    EXPECT_EQ(presses().front(), "down ctrl+z");
 }
 
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)

@@ -27,7 +27,7 @@ zuradev_text_control::zuradev_text_control(SP<TextBuffer> buffer, text_control_i
       primary(make_sp<primary_selection>(view.get()))
 {
     buffer->addFileLoadedCallback(
-        this, [this] { buffer_modified(); }, false);
+        this, [this] { file_loaded(); }, false);
     buffer->addFileLoadedCallback(
         this, [this] { update_carets(); }, false);
     buffer->addModifiedCallback(this, [this] { buffer_modified(); });
@@ -105,6 +105,12 @@ void zuradev_text_control::assign_handler(std::unique_ptr<handler> replacement)
     buffer()->addPostSaveCallback(listener, [listener] { listener->on_post_save(); });
     buffer()->addFileLoadedCallback(
         listener, [listener] { listener->on_load(); }, false);
+}
+
+void zuradev_text_control::file_loaded()
+{
+    painter.text_replaced();
+    buffer_modified();
 }
 
 void zuradev_text_control::buffer_modified()

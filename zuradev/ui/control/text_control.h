@@ -64,6 +64,7 @@ public:
 
     px_input_client* get_input_client() override { return this; }
     bool takes_keys() override;
+    bool has_command_for(const px_key_event_t& shortcut) override;
     bool has_marked_range() override;
     px_range_t marked_range() override;
     void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) override;
@@ -162,6 +163,7 @@ public:
     std::wstring hint_text; // is shown while the document is empty
 
 private:
+    void file_loaded();
     void buffer_modified();
     void selection_modified();
     void folds_changed();

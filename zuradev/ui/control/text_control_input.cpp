@@ -3,7 +3,9 @@
 #include "base/unicode.h"
 #include "px/event.h"
 #include "ui/control/context_match.h"
+#include "ui/input/input_automata.h"
 #include "ui/model/command.h"
+#include "ui/window/window.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/control/composition.h"
@@ -132,6 +134,14 @@ bool zuradev_text_control::rollback_prediction()
 bool zuradev_text_control::takes_keys()
 {
     return !buffer()->isReading();
+}
+
+bool zuradev_text_control::has_command_for(const px_key_event_t& shortcut)
+{
+    const binding_match match = get_window() ? get_window()->get_input_automata()->match(shortcut) : binding_match();
+    const_substring name;
+    value args;
+    return match.partial || (match.found && parse_command(match.found->command, &name, &args) && find_command(name));
 }
 
 bool zuradev_text_control::has_marked_range()

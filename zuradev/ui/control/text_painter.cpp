@@ -132,7 +132,9 @@ void text_painter::draw(px_render_context* context, rect area)
     const text_frame frame(owner);
     painted_scroll = frame.scroll;
     frame.draw_backgrounds(context, area);
-    if (const TextBuffer& buffer = *owner.buffer(); buffer.isReading())
+    const TextBuffer& buffer = *owner.buffer();
+    text_shown = !buffer.isReading();
+    if (buffer.isReading())
     {
         if (buffer.readElapsedSeconds() > progress_delay_seconds)
             frame.draw_progress_bar(context);

@@ -1,4 +1,7 @@
 #include "tests/support/text_control_fixture.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
+#include "zuradev/ui/text/buffer/reader_pool.h"
 
 namespace
 {
@@ -39,6 +42,22 @@ TEST_F(RealInput, TypesSelectsAndScrolls)
     };
     expect_top_row("click --repeat 4 5", 12);
     expect_top_row("key a", 0);
+}
+
+TEST_F(RealInput, GoesToTheEndOfATextThatIsStillBeingRead)
+{
+    text_control_fixture f;
+    f.area->smooth_scrolling = true;
+    const std::string lines(1000, '\n'), path = f.services.write("User/a.txt", lines);
+    f.buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(path), FileEncoding::Undefined));
+    xdotool("key ctrl+End");
+    ASSERT_TRUE(f.buffer->isReading());
+
+    begin_reading_files();
+    EXPECT_TRUE(run_until([&] { return f.marked() == lines + "|"; })) << f.marked();
+    // At once, since nothing has been seen of the text before.
+    EXPECT_GT(f.view->renderTranslation().y, 0);
+    EXPECT_EQ(f.view->renderTranslation(), f.view->translation());
 }
 
 } // namespace
