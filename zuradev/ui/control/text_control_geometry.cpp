@@ -102,9 +102,9 @@ void zuradev_text_control::on_scroll(point target, bool animate)
 {
     // The text may have grown within the running command, and the scroller clamps to the size that it knows.
     report_size_change(this);
-    // The animation is for the eye, which has to have seen the text first.
+    // An animation is for the eye, which has to have seen where it begins.
     if (scroller_)
-        scroller_->scroll_to(target, animate && painter.has_shown_text(), true);
+        scroller_->scroll_to(target, animate && painter.has_been_seen(), true);
     // Without a size there may be nothing to scroll yet. The first layout goes to the tracked position.
     if (view->viewport.height == 0)
         track_position(target);

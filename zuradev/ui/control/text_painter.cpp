@@ -1,5 +1,6 @@
 #include "zuradev/ui/control/text_painter.h"
 
+#include "base/clock.h"
 #include "px/main_queue.h"
 #include "px/paint_at_once.h"
 #include "px/render_context.h"
@@ -20,6 +21,8 @@ constexpr double text_inset = 1; // leaves room for a caret before the first cha
 
 constexpr uint8_t shadow_alpha = 128;
 constexpr double top_fade_height = 5;
+
+constexpr int64_t glance_ms = 250;
 
 constexpr double progress_delay_seconds = 0.5;
 constexpr int progress_frame_ms = 16;
@@ -133,7 +136,8 @@ void text_painter::draw(px_render_context* context, rect area)
     painted_scroll = frame.scroll;
     frame.draw_backgrounds(context, area);
     const TextBuffer& buffer = *owner.buffer();
-    text_shown = !buffer.isReading();
+    if (!first_shown && !buffer.isReading())
+        first_shown = time_now_milliseconds();
     if (buffer.isReading())
     {
         if (buffer.readElapsedSeconds() > progress_delay_seconds)
@@ -165,6 +169,11 @@ void text_painter::show_typed_line()
     showing_typed_line = true;
     px_paint_rect_at_once(window, int(line.x1), int(line.y1), int(std::ceil(line.x2)), int(std::ceil(line.y2)));
     showing_typed_line = false;
+}
+
+bool text_painter::has_been_seen() const
+{
+    return first_shown && time_now_milliseconds() - *first_shown >= glance_ms;
 }
 
 Fingerprint text_painter::take_fingerprint() const

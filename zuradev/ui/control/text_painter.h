@@ -17,9 +17,9 @@ public:
     void before_paint() { changes.compare(); }
     // Shows the line of the caret before anything else of an edit: that is where the user looks.
     void show_typed_line();
-    // Whether a frame has shown the text since it was read.
-    bool has_shown_text() const { return text_shown; }
-    void text_replaced() { text_shown = false; }
+    // Whether the text has been on the screen, since it was read, for long enough to know one's way about.
+    bool has_been_seen() const;
+    void text_replaced() { first_shown.reset(); }
 
 private:
     Fingerprint take_fingerprint() const;
@@ -29,6 +29,6 @@ private:
     change_marker changes;
     bool redraw_pending = false;
     bool showing_typed_line = false;
-    bool text_shown = false;
-    point painted_scroll; // of the last frame
+    std::optional<int64_t> first_shown; // in milliseconds
+    point painted_scroll;               // of the last frame
 };
