@@ -40,6 +40,17 @@ image_buffer doubled(const image_buffer& source)
                       [&](uint32_t x, uint32_t y) { return source.row(y / 2)[x / 2]; });
 }
 
+void make_double_image(texture_data& texture)
+{
+    if (texture.slots[1].surface() || texture.path.empty() || texture.pending != 0)
+        return;
+    image_buffer image;
+    if (!decode_image(texture.double_file.data(), texture.double_file.size(), &image))
+        image = doubled(texture.slots[0].buffer());
+    texture.slots[1] = texture_image(std::move(image));
+    texture.double_file = {};
+}
+
 image_buffer tinted(const image_buffer& source, color tint)
 {
     return make_image(source.width, source.height, source.has_alpha, [&](uint32_t x, uint32_t y) {
@@ -84,15 +95,20 @@ public:
 
     void async_file_read(const_substring path, const unsigned char* data, uint64_t size) override
     {
-        if (decode_image(data, size, &image) || slot != 0)
+        if (slot != 0 || decode_image(data, size, &image))
             return;
         log_helper() << "Unable to decode " << path;
         image = placeholder();
     }
 
-    void main_file_read(const_substring, const unsigned char*, uint64_t) override
+    void main_file_read(const_substring, const unsigned char* data, uint64_t size) override
     {
-        loader->finish_read(id, generation, slot, std::move(image));
+        loader->finish_read(id, generation, [&](texture_data& texture) {
+            if (slot == 0)
+                texture.slots[0] = texture_image(std::move(image));
+            else
+                texture.double_file.assign(data, data + size);
+        });
     }
 
 private:
@@ -130,6 +146,7 @@ void texture_loader::reload_texture(const char* path, px_file_system* fs, px_tex
     texture_data& texture = textures[known->second];
     texture.slots[0] = {};
     texture.slots[1] = {};
+    texture.double_file.clear();
     texture.tinted.clear();
     start_reads(known->second, fs, callback, context);
 }
@@ -188,17 +205,19 @@ const char* texture_loader::texture_path(unsigned id)
 
 cairo_surface_t* texture_loader::texture_surface(unsigned id, int slot)
 {
-    const texture_data* texture = get_texture_data(id);
+    texture_data* texture = get_texture_data(id);
+    if (texture && slot == 1)
+        make_double_image(*texture);
     return texture ? texture->slots[slot].surface() : nullptr;
 }
 
 cairo_surface_t* texture_loader::tinted_texture_surface(unsigned id, int slot, color tint)
 {
+    if (!texture_surface(id, slot))
+        slot = 0;
     texture_data* texture = get_texture_data(id);
     if (!texture)
         return nullptr;
-    if (!texture->slots[slot].surface())
-        slot = 0;
 
     const auto [entry, is_new] = texture->tinted.try_emplace({ slot, tint });
     if (is_new)
@@ -236,20 +255,16 @@ void texture_loader::start_reads(unsigned id, px_file_system* fs, px_texture_cal
     }
 }
 
-void texture_loader::finish_read(unsigned id, unsigned generation, int slot, image_buffer image)
+void texture_loader::finish_read(unsigned id, unsigned generation, const std::function<void(texture_data&)>& keep)
 {
     texture_data& texture = textures[id];
     if (generation == texture.generation)
-        texture.slots[slot] = texture_image(std::move(image));
+        keep(texture);
     texture.tinted.clear();
 
     std::vector<std::function<void()>> callbacks;
     if (--texture.pending == 0)
-    {
-        if (!texture.slots[1].surface())
-            texture.slots[1] = texture_image(doubled(texture.slots[0].buffer()));
         callbacks.swap(texture.waiting);
-    }
     release_texture(id);
     for (const auto& callback : callbacks)
         callback();

@@ -37,7 +37,8 @@ private:
     std::unique_ptr<cairo_surface_t, surface_deleter> surface_;
 };
 
-// Slot 0 holds the image for scale 1, and slot 1 the one for scale 2, which only textures from files have.
+// Slot 0 holds the image for scale 1, and slot 1 the one for scale 2, which only textures from files have. Most screens
+// never need that, so it is made when it is first asked for.
 struct texture_data
 {
     unsigned ref_count = 0; // 0 while the id is free; every pending read holds one
@@ -46,6 +47,7 @@ struct texture_data
     unsigned generation = 0;                    // counts the loads, so that the image of an overtaken one is dropped
     std::vector<std::function<void()>> waiting; // callbacks, until nothing is pending
     texture_image slots[2];
+    std::string double_file;                               // the contents of the "@2x" file, until it is decoded
     std::map<std::pair<int, color>, texture_image> tinted; // by slot and tint
 };
 
@@ -76,7 +78,7 @@ private:
 
     unsigned allocate();
     void start_reads(unsigned id, px_file_system* fs, px_texture_callback callback, void* context);
-    void finish_read(unsigned id, unsigned generation, int slot, image_buffer image);
+    void finish_read(unsigned id, unsigned generation, const std::function<void(texture_data&)>& keep);
 
     std::deque<texture_data> textures = std::deque<texture_data>(1); // by id; the first is never used
     std::unordered_map<std::string, unsigned, substring_hash, std::equal_to<>> ids_by_path;
