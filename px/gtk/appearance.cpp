@@ -1,6 +1,7 @@
 #include "px/appearance.h"
 
 #include "px/detail/c_ptr.h"
+#include "px/main_queue.h"
 
 #include <gtk/gtk.h>
 
@@ -80,6 +81,9 @@ menu separator {
 }
 )";
 
+// GTK reads all of its theme again for the other variant, which only dialogs show. The first frame goes before that.
+constexpr int variant_delay_ms = 200;
+
 bool g_dark = false;
 
 bool has_high_contrast(GtkSettings* desktop)
@@ -90,13 +94,23 @@ bool has_high_contrast(GtkSettings* desktop)
     return theme && std::string_view(theme).starts_with("HighContrast");
 }
 
+void choose_variant()
+{
+    constexpr char variant[] = "gtk-application-prefer-dark-theme";
+    GtkSettings* const desktop = gtk_settings_get_default();
+    const gboolean wanted = g_dark && !has_high_contrast(desktop);
+    gboolean current = false;
+    g_object_get(desktop, variant, &current, nullptr);
+    if (wanted != current)
+        g_object_set(desktop, variant, wanted, nullptr);
+}
+
 void apply_style(GtkSettings* desktop, GtkCssProvider* style)
 {
-    const bool keeps_own_colors = has_high_contrast(desktop);
-    g_object_set(desktop, "gtk-application-prefer-dark-theme", g_dark && !keeps_own_colors, nullptr);
     const std::string css =
-        keeps_own_colors ? std::string() : std::string(g_dark ? dark_colors : light_colors) + menu_style;
+        has_high_contrast(desktop) ? std::string() : std::string(g_dark ? dark_colors : light_colors) + menu_style;
     gtk_css_provider_load_from_data(style, css.c_str(), -1, nullptr);
+    px_set_timeout(choose_variant, variant_delay_ms);
 }
 
 } // namespace

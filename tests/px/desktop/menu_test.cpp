@@ -216,17 +216,24 @@ TEST_F(Menu, HasTheColoursOfTheWindowUnlessTheDesktopHasHighContrast)
         const char* theme;
         bool dark;
         color bar;
+        bool dark_dialogs;
     } cases[] = {
-        { "Adwaita", true, { 19, 22, 30, 255 } },
-        { "Adwaita", false, { 240, 238, 232, 255 } },
-        { "HighContrast", true, { 253, 253, 252, 255 } },
-        { "Adwaita", true, { 19, 22, 30, 255 } },
+        { "Adwaita", true, { 19, 22, 30, 255 }, true },
+        { "Adwaita", false, { 240, 238, 232, 255 }, false },
+        { "HighContrast", true, { 253, 253, 252, 255 }, false },
+        { "Adwaita", true, { 19, 22, 30, 255 }, true },
+    };
+    const auto has_dark_dialogs = [] {
+        gboolean dark = false;
+        g_object_get(gtk_settings_get_default(), "gtk-application-prefer-dark-theme", &dark, nullptr);
+        return bool(dark);
     };
     for (const auto& c : cases)
     {
         px_set_dark_appearance(c.dark);
         g_object_set(gtk_settings_get_default(), "gtk-theme-name", c.theme, nullptr);
         EXPECT_TRUE(window->shows({ 500, -5 }, c.bar)) << c.theme << c.dark;
+        EXPECT_TRUE(run_until([&] { return has_dark_dialogs() == c.dark_dialogs; })) << c.theme << c.dark;
     }
 }
 
