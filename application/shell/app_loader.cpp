@@ -19,6 +19,7 @@
 #include "px/clipboard.h"
 #include "px/dialogs.h"
 #include "px/system_services.h"
+#include "ui/font/gamma_conversion.h"
 #include "ui/model/notifications.h"
 #include "ui/settings/setting_or.h"
 #include "ui/settings/settings_loader.h"
@@ -56,11 +57,16 @@ double seconds_since_startup()
     return timestamp_to_seconds(int64_t(timestamp_now() - g_startup));
 }
 
-// The first question about the desktop's settings has GTK read its theme, which takes as long as Python.
+// Takes about as long as Python does to start, and would hold up the first window.
+void prepare_interface()
+{
+    (void)px_use_overlay_scroll_bars(); // the first question about the desktop's settings has GTK read its theme
+    init_gamma_tables();
+}
+
 void start_python()
 {
-    python_init(get_executable_fname().c_str(), get_executable_path().c_str(),
-                [] { (void)px_use_overlay_scroll_bars(); });
+    python_init(get_executable_fname().c_str(), get_executable_path().c_str(), prepare_interface);
 }
 
 } // namespace
