@@ -1,11 +1,13 @@
 #include "zuradev/ui/text/token/node_memory.h"
 
 #include "base/mutex.h"
+#include "zuradev/ui/text/token/coming_nodes.h"
 #include "zuradev/ui/text/util/huge_pages.h"
 
 #include <cstdint>
 #include <map>
 #include <sanitizer/asan_interface.h>
+#include <utility>
 #include <vector>
 
 namespace
@@ -53,15 +55,50 @@ public:
         unmapHugeAligned(block, blockBytes);
     }
 
+    bool prepareBlock()
+    {
+        {
+            lock_guard guard(lock);
+            if (prepared || slotsInUse < slotsPerBlock)
+                return false;
+        }
+        char* block = mapHugeBlock();
+        *block = 0;
+        lock_guard guard(lock);
+        // Another thread may have been quicker.
+        if (char* other = std::exchange(prepared, block))
+            unmapHugeAligned(other, blockBytes);
+        return true;
+    }
+
+    void dropPreparedBlock()
+    {
+        lock_guard guard(lock);
+        if (prepared)
+            unmapHugeAligned(std::exchange(prepared, nullptr), blockBytes);
+    }
+
 private:
     using FreeSlots = std::vector<uint16_t>;
 
-    void addBlock()
+    static char* mapHugeBlock()
     {
         char* block = static_cast<char*>(mapHugeAligned(blockBytes));
+        useHugePages(block, blockBytes);
+        return block;
+    }
+
+    char* nextBlock()
+    {
+        if (prepared)
+            return std::exchange(prepared, nullptr);
         // The first block serves small documents, which should pay only for the pages that they touch.
-        if (slotsInUse > 0)
-            useHugePages(block, blockBytes);
+        return slotsInUse > 0 ? mapHugeBlock() : static_cast<char*>(mapHugeAligned(blockBytes));
+    }
+
+    void addBlock()
+    {
+        char* block = nextBlock();
         FreeSlots& slots = withRoom[block];
         for (size_t slot = slotsPerBlock; slot-- > 0;)
             slots.push_back(uint16_t(slot));
@@ -69,6 +106,7 @@ private:
 
     mutex lock;
     std::map<char*, FreeSlots> withRoom;
+    char* prepared = nullptr;
     size_t slotsInUse = 0;
 };
 
@@ -89,4 +127,14 @@ void* allocateFullNode()
 void freeFullNode(void* memory)
 {
     pool().free(memory);
+}
+
+bool prepareNodeMemory()
+{
+    return pool().prepareBlock();
+}
+
+void dropPreparedNodeMemory()
+{
+    pool().dropPreparedBlock();
 }

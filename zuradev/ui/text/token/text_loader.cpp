@@ -3,14 +3,27 @@
 #include "base/mutex.h"
 #include "base/thread.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
+#include "zuradev/ui/text/token/coming_nodes.h"
 #include "zuradev/ui/text/token/recent_tokens.h"
 #include "zuradev/ui/text/token/token_storage.h"
+
+#include <cstdlib>
 
 namespace
 {
 
 // Characters: enough to be worth waking a thread for.
 constexpr size_t batchSize = 128 * 1024;
+
+// More than the heap is asked for in one batch.
+constexpr size_t heapPerBatch = 64 * 1024;
+
+// The heap of a thread grows by single pages, with a system call for each, unless it has had to hold something larger.
+void growHeap()
+{
+    void* volatile room = std::malloc(heapPerBatch);
+    std::free(room);
+}
 
 } // namespace
 
@@ -27,6 +40,8 @@ public:
     // A copy in one sweep is quicker than lexing straight into memory that the other processor has just read.
     void add(const TokenBatch& batch)
     {
+        while (isFull() && prepareNodeMemory())
+            ;
         waitWhile(Full);
         inbox = batch;
         hasThread ? announce(Full) : build(inbox);
@@ -62,6 +77,7 @@ private:
     {
         if (failure)
             return;
+        growHeap();
         batch.passTo(recent);
         receive(collector.ids);
         collector.ids.clear();
@@ -76,6 +92,13 @@ private:
         waitWhile(Full);
         announce(Closed);
         worker.join();
+        dropPreparedNodeMemory();
+    }
+
+    bool isFull()
+    {
+        lock_guard guard(lock);
+        return state == Full;
     }
 
     InboxState waitWhile(InboxState current)
