@@ -158,8 +158,10 @@ SelectionRegion expandPointToWord(const SP<TextBufferView>& view, int64_t pos)
     if (classes & CLASS_WORD_END)
         return { advanceToNextWord(view, pos, false, CLASS_WORD_START | CLASS_LINE_START), pos };
 
+    // A step always moves, and would take the line feed at either end of a line.
     const unsigned mask = CLASS_WORD_BOUNDARY | CLASS_PUNCTUATION_BOUNDARY | CLASS_LINE_BOUNDARY;
-    return { advanceToNextWord(view, pos, false, mask), advanceToNextWord(view, pos, true, mask) };
+    return { classes & CLASS_LINE_START ? pos : advanceToNextWord(view, pos, false, mask),
+             classes & CLASS_LINE_END ? pos : advanceToNextWord(view, pos, true, mask) };
 }
 
 SelectionRegion expandPointToWordStrict(const SP<TextBufferView>& view, int64_t pos)

@@ -41,6 +41,8 @@ TEST_F(Selecting, ExpandsToWordsAndLines)
         { "a |  b", { expandSelectionToWord }, "a«   »b" },
         { "a +|= b", { expandSelectionToWord }, "a «+=» b" },
         { "a\n|\nb", { expandSelectionToWord }, "a\n|\nb" },
+        { "a\n|", { expandSelectionToWord }, "a\n|" },
+        { "a\n|  b  |\nc", { expandSelectionToWord }, "a\n«  »b«  »\nc" },
         { "a»b c«d e", { expandSelectionToWord }, "«ab cd» e" },
         { "x a|b", { strictly }, "x «ab»" },
         { "x ab|", { strictly }, "x ab|" },
