@@ -101,13 +101,25 @@ void find_panel::cancel()
 
 void find_panel::hide()
 {
+    state->in_selection.set(false);
+    leave();
+}
+
+// One that replaces goes on in the area of one that finds.
+void find_panel::give_way(const dialog_panel_control* next)
+{
+    if (dynamic_cast<const find_panel*>(next))
+        leave();
+    else
+        hide();
+}
+
+void find_panel::leave()
+{
     if (const std::unique_ptr<excursion> ended = std::move(origin))
     {
         const ScopedAction action("", ended->view()->buffer());
         trimAfterMotion(ended->view());
     }
-    // A panel that makes room for another, such as that for replacing, has left the window by now.
-    if (parent())
-        state->in_selection.set(false);
     state->set_current_view(state->current_view(), false);
 }

@@ -24,8 +24,10 @@ public:
     // An incremental search goes back to where it began.
     void cancel() override;
     void hide() override;
+    void give_way(const dialog_panel_control* next) override;
 
 private:
+    void leave();
     std::vector<row> create_rows() override;
     row create_find_row();
     row create_replace_row();

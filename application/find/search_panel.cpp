@@ -141,17 +141,25 @@ bool search_panel::show_again(const value&)
     return true;
 }
 
+std::vector<search_panel::row>::const_iterator search_panel::focused_row() const
+{
+    return std::ranges::find_if(rows, [](const row& each) { return each.field->has_input_focus(); });
+}
+
 bool search_panel::pre_handle_event(const px_event_t* event)
 {
-    const auto focused = std::ranges::find_if(rows, [](const row& each) { return each.field->has_input_focus(); });
-    if (is_plain_enter(event) && focused != rows.end())
+    if (const auto focused = focused_row(); is_plain_enter(event) && focused != rows.end())
     {
         focused->on_enter();
         return true;
     }
-    // A field never takes a tab, also where it is the only one.
-    return dialog_panel_control::pre_handle_event(event) ||
-           (event->type == px_event_type::key && event->key.key == px_key_tab);
+    if (event->type != px_event_type::key || event->key.key != px_key_tab)
+        return false;
+    // A field never takes a tab, also where it is the only one. What is typed next replaces what it holds.
+    dialog_panel_control::pre_handle_event(event);
+    if (const auto reached = focused_row(); event->key.pressed && reached != rows.end())
+        reached->field->start_editing();
+    return true;
 }
 
 void search_panel::close()

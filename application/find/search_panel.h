@@ -66,6 +66,7 @@ private:
     void create_controls();
     SP<control> create_option_buttons() const;
     void add_row(grid_container& grid, int index) const;
+    std::vector<row>::const_iterator focused_row() const;
 
     const unsigned options;
     std::vector<row> rows;

@@ -34,6 +34,8 @@ public:
     // The first comes before the second when the user backs out.
     virtual void cancel() {}
     virtual void hide() = 0;
+    // Another panel takes its place, and is shown next.
+    virtual void give_way(const dialog_panel_control* /*next*/) { hide(); }
 
     // These keep the height. False leaves the panel out of the session.
     virtual bool write_session(value_map* session);

@@ -82,7 +82,7 @@ void panel_host::switch_to(dialog_panel_control* panel, const value& args)
     if (dialog_panel_control* previous = std::exchange(current, nullptr))
     {
         root->remove_child(previous);
-        previous->hide();
+        previous->give_way(panel);
     }
     // Its size depends on the theme, which it gets in the window.
     if (!panel->parent())

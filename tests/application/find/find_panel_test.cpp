@@ -154,7 +154,9 @@ TEST_F(FindPanel, Replaces)
     f.keys("ctrl+h");
     f.shown.type("cat");
     f.keys("tab alt+l alt+a");
-    f.shown.type("mouse");
+    f.shown.type("dog");
+    f.keys("shift+tab tab");
+    f.shown.type("mouse"); // in its place
     f.keys("enter enter");
     EXPECT_EQ(f.marked(), "cat Mouse «CAT» cat cat");
     ASSERT_TRUE(status_becomes(tab, L"1 of 2 matches"));
@@ -201,6 +203,11 @@ TEST_F(FindPanel, ReplacesOnlyWhatIsSelected)
     tab->focus();
     tab->get_view()->mutableSelectionSet() = SelectionSet({ 0, 0 });
     f.keys("ctrl+f");
+    EXPECT_FALSE(f.state().in_selection.get());
+
+    // The area outlasts no find panel, also when another kind of panel follows.
+    tab->get_view()->mutableSelectionSet() = SelectionSet({ 0, 4 });
+    f.keys("alt+l ctrl+`");
     EXPECT_FALSE(f.state().in_selection.get());
 }
 
