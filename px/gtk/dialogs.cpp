@@ -6,6 +6,7 @@
 #include "px/detail/c_ptr.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/modal_dialog.h"
+#include "px/gtk/unasked_dialog.h"
 #include "px/gtk/window_signals.h"
 
 namespace
@@ -35,6 +36,7 @@ void show_alert(px_window_t* window, GtkMessageType type, const char* text)
     }
     modal_dialog alert(new_message_box(type, text), parent_for(window));
     alert.add_default_button("_OK", GTK_RESPONSE_OK);
+    keep_typing_from(GTK_WINDOW(alert.get()));
     alert.run();
 }
 
@@ -43,6 +45,7 @@ bool confirm(GtkWindow* parent, const_substring message, const_substring detail,
     modal_dialog question(new_message_box(GTK_MESSAGE_QUESTION, message, detail), parent);
     question.add_button(cancel_label, GTK_RESPONSE_CANCEL);
     question.add_default_button(label, GTK_RESPONSE_OK);
+    keep_typing_from(GTK_WINDOW(question.get()));
     return question.run() == GTK_RESPONSE_OK;
 }
 

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/key_translation.h"
+#include "px/gtk/unasked_dialog.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
 
@@ -83,6 +84,8 @@ bool passes_the_waiting(const GdkEventKey& key)
 
 void deliver_key(GdkEvent* key)
 {
+    if (keep_if_typed_on(key))
+        return;
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;
@@ -124,6 +127,7 @@ void take_key(GdkEvent* event)
 
 void deliver_early_keys()
 {
+    return_typing(&g_early_keys);
     if (g_early_keys.empty() || work_hold::active())
         return;
     while (!g_last_key_has_work_left && !must_wait_for_focus() && !must_wait_for_text() && !g_early_keys.empty())

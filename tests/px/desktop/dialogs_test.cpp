@@ -266,3 +266,38 @@ TEST_F(Dialogs, WhatIsTypedAfterTheNameOfAFileReachesTheWindow)
     EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
     EXPECT_THAT(window.log, testing::Contains("down a"));
 }
+
+TEST_F(Dialogs, WhatSomebodyGoesOnTypingIsNoAnswer)
+{
+    const struct
+    {
+        const char* typed;
+        bool expected;
+        std::vector<std::string> received;
+    } cases[] = {
+        { "a space b Return c Escape d",
+          false,
+          { "down a", "down space", "down b", "down enter", "down c", "down d" } },
+        // Without a letter, somebody was in a hurry to answer.
+        { "a Return Return alt+o d", true, { "down a", "down d" } },
+    };
+    for (auto& c : cases)
+    {
+        recording_window window;
+        std::optional<bool> answer;
+        window.on_event = [&](const px_event_t&) {
+            if (!answer && std::ranges::count(window.log, "down a") == 1)
+            {
+                answer = false;
+                answer = px_show_message_ok_cancel(window, "Has changed on disk. Reload?", "", nullptr);
+            }
+            return true;
+        };
+        window.show();
+        press(std::string("key --delay 5 ") + c.typed);
+        EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; }));
+        EXPECT_EQ(answer, c.expected) << c.typed;
+        std::erase_if(window.log, [](const std::string& line) { return !line.starts_with("down"); });
+        EXPECT_EQ(window.log, c.received) << c.typed;
+    }
+}
