@@ -8,6 +8,7 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
+#include "zuradev/ui/text/editing/word_classes.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 #include <charconv>
@@ -196,6 +197,8 @@ private:
         arena.clear();
         has_more_words =
             buffer().extractWords(trip->starting_point(), min_word_length, fromUtf8(trim(typed, " \t")), words, &arena);
+        add_word_beside_caret(true);
+        add_word_beside_caret(false);
 
         std::vector<std::string> names;
         for (const zevur::usubstring word : words)
@@ -214,6 +217,16 @@ private:
                 return found;
         }
         return std::nullopt;
+    }
+
+    // The buffer leaves these out, since no word completes itself.
+    void add_word_beside_caret(bool after)
+    {
+        const int64_t edge =
+            advanceToNextWord(trip->view(), trip->starting_point(), after, after ? CLASS_WORD_END : CLASS_WORD_START);
+        const std::wstring word = buffer().substr(expandPointToWord(trip->view(), edge));
+        if (std::ssize(word) >= min_word_length && std::ranges::find(words, word) == words.end())
+            words.insert(words.begin(), u_dupstr(word, &arena));
     }
 
     memory_arena arena{ arena_block_size };

@@ -149,6 +149,32 @@ TEST_F(GotoAnything, GoesToPlacesInTheDocument)
     }
 }
 
+TEST_F(GotoAnything, FindsTheWordsBesideTheCaret)
+{
+    const struct
+    {
+        const char* before;
+        const char* after;
+    } cases[] = {
+        { "a omega\n|", "a «omega»\n" },
+        { "|omega", "«omega»" },
+        { "a om|ega b", "a «omega» b" },
+        { "(|) omega", "() «omega»" },
+    };
+    overlay_fixture f;
+    for (int number = 0; const auto& c : cases)
+    {
+        std::string text = c.before;
+        const size_t caret = text.find('|');
+        const SP<text_sheet> tab = f.open(std::to_string(number++), text.erase(caret, 1));
+        tab->get_view()->mutableSelectionSet() = SelectionSet({ int64_t(caret), int64_t(caret) });
+        f.shown.key("ctrl+;");
+        f.shown.type("omega");
+        f.shown.key("enter");
+        EXPECT_EQ(f.marked(), c.after) << c.before;
+    }
+}
+
 TEST_F(GotoAnything, EscapeAndAnotherListBringBackTheScrollPosition)
 {
     overlay_fixture f;
