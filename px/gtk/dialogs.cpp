@@ -211,6 +211,7 @@ px_unsaved_changes px_show_unsaved_changes_dialog(px_window_t* window, const_sub
     question.add_button("_Don't Save", GTK_RESPONSE_NO);
     question.add_button(cancel_label, GTK_RESPONSE_CANCEL);
     question.add_default_button("_Save", GTK_RESPONSE_YES);
+    keep_letters_from(GTK_WINDOW(question.get()));
 
     switch (question.run())
     {

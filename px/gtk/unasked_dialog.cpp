@@ -12,6 +12,7 @@ constexpr uint32_t pause_ms = 500;
 
 // Until it has been answered, or has closed.
 GtkWindow* g_dialog = nullptr;
+bool g_is_expected = false;
 // Never destroyed, like the windows.
 auto& g_typing = *new std::deque<event_ptr>;
 
@@ -24,7 +25,8 @@ bool is_letter(const GdkEventKey& key)
 bool is_answer(const GdkEventKey& key, uint32_t pause)
 {
     const bool names_button = (key.state & GDK_MOD1_MASK) && !(key.state & GDK_CONTROL_MASK);
-    return key.keyval == GDK_KEY_Escape || names_button || (pause >= pause_ms && !is_letter(key));
+    const bool was_typed_on = pause < pause_ms && !(g_is_expected && g_typing.empty());
+    return key.keyval == GDK_KEY_Escape || names_button || !(was_typed_on || is_letter(key));
 }
 
 } // namespace
@@ -32,6 +34,13 @@ bool is_answer(const GdkEventKey& key, uint32_t pause)
 void keep_typing_from(GtkWindow* dialog)
 {
     g_set_weak_pointer(&g_dialog, dialog);
+    g_is_expected = false;
+}
+
+void keep_letters_from(GtkWindow* dialog)
+{
+    keep_typing_from(dialog);
+    g_is_expected = true;
 }
 
 bool keep_if_typed_on(GdkEvent* key)
@@ -48,7 +57,8 @@ bool keep_if_typed_on(GdkEvent* key)
         if (!g_dialog && gtk_grab_get_current())
             last_press = 0;
     }
-    if (!g_dialog)
+    // The key that has opened the dialog comes up only now.
+    if (!g_dialog || (key->type == GDK_KEY_RELEASE && g_typing.empty()))
         return false;
     g_typing.emplace_back(gdk_event_copy(key));
     return true;

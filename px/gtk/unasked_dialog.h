@@ -10,6 +10,8 @@
 
 // For a dialog that is about to be shown, and that nobody may have expected.
 void keep_typing_from(GtkWindow* dialog);
+// For one that a key has asked for. The next key may answer it, unless that is a letter.
+void keep_letters_from(GtkWindow* dialog);
 
 // For every key that is about to be delivered. True when it has been kept.
 bool keep_if_typed_on(GdkEvent* key);

@@ -269,17 +269,23 @@ TEST_F(Dialogs, WhatIsTypedAfterTheNameOfAFileReachesTheWindow)
 
 TEST_F(Dialogs, WhatSomebodyGoesOnTypingIsNoAnswer)
 {
+    const auto reload = [](px_window_t* window) {
+        return px_show_message_ok_cancel(window, "Has changed on disk. Reload?", "", nullptr);
+    };
+    const auto close = [](px_window_t* window) {
+        return px_show_unsaved_changes_dialog(window, "notes.txt") != px_unsaved_changes::cancel;
+    };
     const struct
     {
-        const char* typed;
+        bool (*ask)(px_window_t*);
+        const char* typed; // the first key opens the dialog
         bool expected;
         std::vector<std::string> received;
     } cases[] = {
-        { "a space b Return c Escape d",
-          false,
-          { "down a", "down space", "down b", "down enter", "down c", "down d" } },
-        // Without a letter, somebody was in a hurry to answer.
-        { "a Return Return alt+o d", true, { "down a", "down d" } },
+        { reload, "a space b Return c Escape d", false, { "a", "space", "b", "enter", "c", "d" } },
+        { reload, "a Return Return alt+o d", true, { "a", "d" } }, // without a letter, these were meant as an answer
+        { close, "a b space Escape d", false, { "a", "b", "space", "d" } },
+        { close, "a Return d", true, { "a", "d" } },
     };
     for (auto& c : cases)
     {
@@ -289,15 +295,18 @@ TEST_F(Dialogs, WhatSomebodyGoesOnTypingIsNoAnswer)
             if (!answer && std::ranges::count(window.log, "down a") == 1)
             {
                 answer = false;
-                answer = px_show_message_ok_cancel(window, "Has changed on disk. Reload?", "", nullptr);
+                answer = c.ask(window);
             }
             return true;
         };
         window.show();
-        press(std::string("key --delay 5 ") + c.typed);
+        press(std::string("key --delay 0 ") + c.typed); // a pause would make an answer of the next key
         EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; }));
         EXPECT_EQ(answer, c.expected) << c.typed;
-        std::erase_if(window.log, [](const std::string& line) { return !line.starts_with("down"); });
-        EXPECT_EQ(window.log, c.received) << c.typed;
+        std::vector<std::string> received;
+        for (const std::string& line : window.log)
+            if (line.starts_with("down "))
+                received.push_back(line.substr(5));
+        EXPECT_EQ(received, c.received) << c.typed;
     }
 }
