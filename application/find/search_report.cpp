@@ -20,14 +20,9 @@ std::wstring on_one_line(std::wstring text)
 
 } // namespace
 
-std::string counted(size_t count, const char* one, const char* several)
-{
-    return std::to_string(count) + ' ' + (count == 1 ? one : several);
-}
-
 void search_report::begin(size_t file_count, const std::wstring& find_text)
 {
-    write(L"Searching " + fromUtf8(counted(file_count, "file", "files")) + L" for \"" + on_one_line(find_text) +
+    write(L"Searching " + fromUtf8(zevur::counted(file_count, "file", "files")) + L" for \"" + on_one_line(find_text) +
           L"\"\n");
 }
 
@@ -66,9 +61,10 @@ void search_report::end_file()
 
 void search_report::end(size_t failures)
 {
-    std::string summary = '\n' + counted(matches, "match", "matches") + " in " + counted(files, "file", "files");
+    std::string summary =
+        '\n' + zevur::counted(matches, "match", "matches") + " in " + zevur::counted(files, "file", "files");
     if (failures > 0)
-        summary += " (the pattern gave up in " + counted(failures, "file", "files") + ", see the console)";
+        summary += " (the pattern gave up in " + zevur::counted(failures, "file", "files") + ", see the console)";
     write(fromUtf8(summary + '\n'));
 }
 

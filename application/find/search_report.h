@@ -7,9 +7,6 @@
 constexpr char report_file_regex[] = "^([A-Za-z\\\\/<].*):$";
 constexpr char report_line_regex[] = "^ +([0-9]+):";
 
-// Such as "1 file" and "2 files".
-std::string counted(size_t count, const char* one, const char* several);
-
 // Writes the text of the results, a line at a time:
 //
 //     Searching 120 files for "needle"

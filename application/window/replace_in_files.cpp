@@ -1,9 +1,9 @@
 #include "application/window/replace_in_files.h"
 
 #include "application/find/file_search.h"
-#include "application/find/search_report.h"
 #include "px/dialogs.h"
 #include "px/main_queue.h"
+#include "zuradev/core/string_util.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -49,8 +49,8 @@ void replace_in_files(const SP<edit_window::reference>& window, const search_out
 {
     if (found.matches == 0 || !window->window)
         return;
-    const std::string question = "Replace " + counted(found.matches, "match", "matches") + " in " +
-                                 counted(found.files.size(), "file", "files") + "?";
+    const std::string question = "Replace " + zevur::counted(found.matches, "match", "matches") + " in " +
+                                 zevur::counted(found.files.size(), "file", "files") + "?";
     if (px_show_message_ok_cancel(window->window->get_px_window(), question.c_str(), "Replace", "Replace"))
         replace_in_next_file(std::make_shared<replacing>(replacing{ window, change, found.files }));
 }

@@ -174,6 +174,11 @@ void parse_strings(usubstring text, std::vector<std::wstring>& out)
     }
 }
 
+std::string counted(size_t count, const char* one, const char* several)
+{
+    return std::to_string(count) + ' ' + (count == 1 ? one : several);
+}
+
 std::string urlEncode(usubstring text)
 {
     static constexpr char digits[] = "0123456789ABCDEF";

@@ -35,6 +35,9 @@ std::pair<usubstring, usubstring> split(usubstring text, wchar_t separator);
 // Appends the words of a command line. Backslashes escape as in unescape, and a quoted text is a word of its own.
 void parse_strings(usubstring text, std::vector<std::wstring>& out);
 
+// Such as "1 file" and "2 files".
+std::string counted(size_t count, const char* one, const char* several);
+
 // The UTF-8 form, with "%XX" for every byte that may not stand in a URL as it is.
 std::string urlEncode(usubstring text);
 

@@ -1,3 +1,4 @@
+#include "zuradev/core/string_util.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/commands/clipboard_record.h"
@@ -62,7 +63,7 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
     const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
     px_copy_to_clipboard(clipboard, text, clipboard_record::type, record.bytes());
     if (clipboard == px_clipboard_t::general)
-        show_status("Copied " + counted(size_t(count), "character"));
+        show_status("Copied " + zevur::counted(size_t(count), "character", "characters"));
     return uint32_t(count);
 }
 
@@ -76,5 +77,5 @@ void cutSelection(const SP<TextBufferView>& view)
     if (!hasNonEmptySelectionRegion(view))
         view->mutableSelectionSet() = lines_of_carets(view);
     collapseSelectionRegions(view);
-    show_status("Cut " + counted(count, "character"));
+    show_status("Cut " + zevur::counted(count, "character", "characters"));
 }

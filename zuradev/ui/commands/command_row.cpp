@@ -8,11 +8,6 @@ TextBuffer& command_call::buffer() const
     return *view->buffer();
 }
 
-std::string counted(size_t count, const char* noun)
-{
-    return std::to_string(count) + ' ' + noun + (count == 1 ? "" : "s");
-}
-
 void show_status(const std::string& text)
 {
     NotificationManager::instance()->statusMessage(text);

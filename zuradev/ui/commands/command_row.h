@@ -71,6 +71,4 @@ auto on_view(const command_call& call)
     return function(call.view);
 }
 
-// Such as "1 command" and "2 commands", for the status bar.
-std::string counted(size_t count, const char* noun);
 void show_status(const std::string& text);

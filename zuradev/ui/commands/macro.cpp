@@ -6,6 +6,7 @@
 #include "ui/settings/value_parser.h"
 #include "ui/settings/value_writer.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/core/string_util.h"
 #include "zuradev/ui/commands/command_row.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -76,7 +77,7 @@ void stop_record_macro(const SP<TextBufferView>& view)
         else
             log_helper() << "Unable to parse command";
     }
-    show_status("Recorded macro with " + counted(recorded.size(), "command"));
+    show_status("Recorded macro with " + zevur::counted(recorded.size(), "command", "commands"));
 }
 
 bool hasMacro(const SP<TextBufferView>& view)
@@ -105,7 +106,7 @@ void runLastMacro(zuradev_text_control* control)
 {
     if (control->buffer()->isRecordingMacro())
         return;
-    show_status("Running macro with " + counted(g_macro.size(), "command"));
+    show_status("Running macro with " + zevur::counted(g_macro.size(), "command", "commands"));
     runMacro(control, g_macro);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/ascii.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/core/string_util.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
@@ -24,11 +25,6 @@ void showStatus(const std::wstring& text)
 {
     if (NotificationManager::alive())
         NotificationManager::instance()->statusMessage(text);
-}
-
-std::wstring counted(size_t count, const wchar_t* one, const wchar_t* several)
-{
-    return std::to_wstring(count) + L" " + (count == 1 ? one : several);
 }
 
 // One search: what is looked for, and what has been found. It keeps the status bar informed.
@@ -251,7 +247,7 @@ bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
     if (!search.findAll())
         return false;
     const ScopedAction action("", view->buffer());
-    showStatus(L"Found " + counted(search.matches.size(), L"match", L"matches"));
+    showStatus(L"Found " + fromUtf8(zevur::counted(search.matches.size(), "match", "matches")));
     view->mutableSelectionSet() = std::move(search.matches);
     trimAfterMotion(view);
     translateViewToShowSelection(view, true);
@@ -312,7 +308,7 @@ void replaceAllInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur:
         replaceRegionPreservingCase(view->buffer(), search.replacement(i), flags & FIND_PRESERVE_CASE,
                                     search.matches[i]);
     area = std::move(remaining);
-    showStatus(L"Made " + counted(search.matches.size(), L"replacement", L"replacements"));
+    showStatus(L"Made " + fromUtf8(zevur::counted(search.matches.size(), "replacement", "replacements")));
 }
 
 void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
