@@ -1,4 +1,5 @@
 // The shades at the edges of a text, which tell that it goes on beyond them. Both are blended straight into the pixels.
+// Strips are in the context's own coordinates; those of ui/widgets/fade.h are in the window's.
 #pragma once
 
 #include "px/color.h"

@@ -11,8 +11,8 @@
 
 class SpellChecker;
 class SpellingPass;
-struct Style;
 struct LayoutAhead;
+struct Style;
 
 // The text of one document, held as the tokens that its grammar cuts it into. One thread uses it at a time.
 //
