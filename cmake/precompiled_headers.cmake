@@ -2,8 +2,9 @@
 # read once.
 
 set(standard_headers
-    <algorithm> <array> <atomic> <chrono> <cmath> <cstring> <deque> <filesystem> <functional> <map> <memory> <optional>
-    <set> <span> <sstream> <string> <string_view> <unordered_map> <unordered_set> <variant> <vector>
+    <algorithm> <array> <atomic> <bitset> <cassert> <chrono> <cmath> <condition_variable> <cstring> <deque> <functional>
+    <iterator> <list> <map> <memory> <mutex> <optional> <ranges> <set> <span> <sstream> <string> <string_view>
+    <unordered_map> <unordered_set> <utility> <variant> <vector>
 )
 
 # add_precompiled_headers(<name> <header>...) makes a target for target_precompile_headers(... REUSE_FROM <name>).

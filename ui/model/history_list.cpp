@@ -9,6 +9,8 @@ void history_list::commit_entry(std::string entry)
     bool is_newest = !entries.empty() && entries.front() == entry;
     if (!is_newest && (!entry.empty() || (flags & allow_empty)))
         entries.push_front(std::move(entry));
+    if (entries.size() > capacity)
+        entries.pop_back();
     notify(!(flags & keep_text));
 }
 
@@ -41,6 +43,8 @@ bool from_value(const value& v, history_list* out)
     for (const value& element : v.as_vector())
         if (element.is_string())
             out->entries.push_back(element.as_string());
+    while (out->size() > history_list::capacity)
+        out->entries.pop_front();
     out->notify(!(out->flags & history_list::keep_text));
     return true;
 }

@@ -3,7 +3,7 @@
 #include "base/callback_list.h"
 #include "ui/settings/value.h"
 
-#include <boost/circular_buffer.hpp>
+#include <deque>
 
 // The last texts that were entered in a field, newest first.
 class history_list
@@ -48,7 +48,7 @@ public:
 private:
     void notify(bool clear_text) const;
 
-    boost::circular_buffer<std::string> entries{ capacity };
+    std::deque<std::string> entries; // never more than the capacity
     unsigned flags;
     tagged_list<listener*> listeners;
 };

@@ -2,6 +2,15 @@
 
 #include "base/guarded.h"
 
+settings::settings() = default;
+
+settings::settings(value_map values) : values(std::move(values)) {}
+
+settings::~settings()
+{
+    clear_parents();
+}
+
 const value* settings::find(const std::string& key) const
 {
     if (const auto own = values.find(key); own != values.end())
@@ -10,6 +19,11 @@ const value* settings::find(const std::string& key) const
         if (const value* inherited = (*parent)->find(key))
             return inherited;
     return nullptr;
+}
+
+void settings::erase(const std::string& key)
+{
+    values.erase(key);
 }
 
 void settings::add_parent(SP<settings> parent)
@@ -35,6 +49,16 @@ bool settings::has_parent(const SP<settings>& layer) const
 bool settings::stands_on(const settings* layer) const
 {
     return layer == this || std::ranges::any_of(parents, [layer](const auto& p) { return p->stands_on(layer); });
+}
+
+void settings::add_on_change(const void* owner, std::function<void()> callback)
+{
+    on_change.add(owner, std::move(callback));
+}
+
+void settings::clear_on_change(const void* owner)
+{
+    on_change.remove(owner);
 }
 
 void settings::notify_change()

@@ -9,23 +9,23 @@
 class settings : public ref_counted
 {
 public:
-    settings() = default;
-    explicit settings(value_map values) : values(std::move(values)) {}
+    settings();
+    explicit settings(value_map values);
 
     // Looks in this layer, then in the parents from the last added to the first, each with all its ancestors.
     // The pointer is valid until that entry changes.
     const value* find(const std::string& key) const;
     bool has(const std::string& key) const { return find(key) != nullptr; }
     // Removes the key from this layer only.
-    void erase(const std::string& key) { values.erase(key); }
+    void erase(const std::string& key);
 
     // Ignores a layer that is a direct parent already, and one that would make this layer its own ancestor.
     void add_parent(SP<settings> parent);
     void clear_parents();
     bool has_parent(const SP<settings>& layer) const; // among the direct ones
 
-    void add_on_change(const void* owner, std::function<void()> callback) { on_change.add(owner, std::move(callback)); }
-    void clear_on_change(const void* owner) { on_change.remove(owner); }
+    void add_on_change(const void* owner, std::function<void()> callback);
+    void clear_on_change(const void* owner);
     // Runs this layer's callbacks, then those of every layer stacked on it. Nothing announces a change by itself:
     // whoever changes the values or the parents calls this afterwards.
     void notify_change();
@@ -33,7 +33,7 @@ public:
     value_map values;
 
 private:
-    ~settings() override { clear_parents(); }
+    ~settings() override;
 
     bool stands_on(const settings* layer) const;
 

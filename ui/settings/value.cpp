@@ -17,6 +17,12 @@ std::weak_ordering compare(double a, double b)
 
 } // namespace
 
+value::value(std::string text) : payload(std::move(text)) {}
+value::value(const char* text) : value(std::string(text)) {}
+value::value(const_substring text) : value(text.str()) {}
+value::value(value_array elements) : payload(std::move(elements)) {}
+value::value(value_map members) : payload(std::move(members)) {}
+
 value::value(const value& other) = default;
 value::value(value&& other) noexcept = default;
 value::~value() = default;

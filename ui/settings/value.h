@@ -43,11 +43,11 @@ public:
     template <std::floating_point Real>
     value(Real number) : payload(double(number))
     {}
-    value(std::string text) : payload(std::move(text)) {}
-    value(const char* text) : value(std::string(text)) {}
-    value(const_substring text) : value(text.str()) {}
-    value(value_array elements) : payload(std::move(elements)) {}
-    value(value_map members) : payload(std::move(members)) {}
+    value(std::string text);
+    value(const char* text);
+    value(const_substring text);
+    value(value_array elements);
+    value(value_map members);
 
     value(const value& other);
     value(value&& other) noexcept;

@@ -3,6 +3,8 @@
 #include "base/hash.h"
 #include "base/unicode.h"
 
+#include <sparsehash/dense_hash_set>
+
 #include <ostream>
 
 namespace
@@ -18,32 +20,33 @@ InternedString writeEntry(void* memory, size_t id, const_substring text)
 }
 } // namespace
 
-size_t StringIdTable::EntryHash::operator()(const Entry* entry) const
+struct StringIdTable::EntryHash
 {
-    return murmurhash2(entry->text().data(), entry->length, hashSeed);
-}
+    size_t operator()(const Entry* entry) const { return murmurhash2(entry->text().data(), entry->length, hashSeed); }
+    bool operator()(const Entry* a, const Entry* b) const { return a == b || (a && b && a->text() == b->text()); }
+};
 
-bool StringIdTable::EntryHash::operator()(const Entry* a, const Entry* b) const
+struct StringIdTable::EntrySet : google::dense_hash_set<const Entry*, EntryHash, EntryHash>
 {
-    return a == b || (a && b && a->text() == b->text());
-}
+    EntrySet() { set_empty_key(nullptr); }
+};
 
-StringIdTable::StringIdTable(memory_arena& arena) : arena(arena)
-{
-    entries.set_empty_key(nullptr);
-}
+StringIdTable::StringIdTable(memory_arena& arena) : entries(std::make_unique<EntrySet>()), arena(arena) {}
 
-StringIdTable::StringIdTable(const StringIdTable& source, memory_arena& arena) : entries(source.entries), arena(arena)
+StringIdTable::StringIdTable(const StringIdTable& source, memory_arena& arena)
+    : entries(std::make_unique<EntrySet>(*source.entries)), arena(arena)
 {}
+
+StringIdTable::~StringIdTable() = default;
 
 InternedString StringIdTable::lookup(const_substring text)
 {
     size_t size = sizeof(Entry) + text.size();
     string_buffer probe;
     probe.resize(size);
-    if (auto known = entries.find(writeEntry(probe.data(), 0, text)); known != entries.end())
+    if (auto known = entries->find(writeEntry(probe.data(), 0, text)); known != entries->end())
         return *known;
-    return *entries.insert(writeEntry(arena.alloc(entryAlignment, size), entries.size(), text)).first;
+    return *entries->insert(writeEntry(arena.alloc(entryAlignment, size), entries->size(), text)).first;
 }
 
 std::ostream& operator<<(std::ostream& out, InternedString string)

@@ -2,10 +2,9 @@
 
 #include "base/memory_arena.h"
 
-#include <sparsehash/dense_hash_set>
-
 #include <cstdint>
 #include <iosfwd>
+#include <memory>
 
 // Stores each distinct text once, so that texts of one table are equal exactly when their pointers are. Not locked.
 class StringIdTable
@@ -30,18 +29,16 @@ public:
     StringIdTable(const StringIdTable& source, memory_arena& arena);
     StringIdTable(const StringIdTable&) = delete;
     StringIdTable& operator=(const StringIdTable&) = delete;
+    ~StringIdTable();
 
     // Adds the text when it is new. Never null.
     const Entry* lookup(const_substring text);
 
 private:
-    struct EntryHash
-    {
-        size_t operator()(const Entry* entry) const;
-        bool operator()(const Entry* a, const Entry* b) const;
-    };
+    struct EntryHash;
+    struct EntrySet;
 
-    google::dense_hash_set<const Entry*, EntryHash, EntryHash> entries;
+    const std::unique_ptr<EntrySet> entries;
     memory_arena& arena;
 };
 
