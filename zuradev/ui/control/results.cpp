@@ -4,6 +4,7 @@
 #include "base/path.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/control/make_folders.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
@@ -109,18 +110,18 @@ public:
         const SelectionRegion line = expandPointToHardLine(view, position);
         const std::wstring text = view->buffer()->substr(line);
         if (const auto groups = file_pattern.search(text))
-            return read_file_line(*groups);
+            return read_file_line(*groups, line.begin());
         if (const auto groups = place_pattern.search(text))
             return read_place_line(*groups, line.begin());
         return std::nullopt;
     }
 
 private:
-    result_desc read_file_line(const line_pattern::groups& groups) const
+    result_desc read_file_line(const line_pattern::groups& groups, int64_t line_start)
     {
         const std::wstring file = group(groups, 0), line = group(groups, 1), column = group(groups, 2);
         show_message(groups, 3);
-        const result_desc result = { resolve(file), atoi(line), atoi(column) };
+        const result_desc result = { resolve(file, line_start), atoi(line), atoi(column) };
         log_step("found result file, line, col of [" + toUtf8(file) + "], [" + toUtf8(line) + "], [" + toUtf8(column) +
                  "] full path: " + result.file);
         return result;
@@ -133,7 +134,7 @@ private:
         if (line == 0 || !find_file_above(line_start))
             return std::nullopt;
 
-        const result_desc result = { resolve(*file_above), line, column };
+        const result_desc result = { resolve(*file_above, line_start), line, column };
         log_step("found result file: " + toUtf8(*file_above) + " line: " + std::to_string(line) +
                  " col: " + std::to_string(column) + " full path: " + result.file);
         return result;
@@ -157,10 +158,15 @@ private:
         return file_above.has_value();
     }
 
-    std::string resolve(const std::wstring& file) const
+    std::string resolve(const std::wstring& file, int64_t line_start)
     {
         const std::string path = convert_from_native_path(toUtf8(file));
-        return path.starts_with('<') ? path : make_full_path(base_dir, path);
+        if (path.starts_with('<'))
+            return path;
+        if (!folders && !path.starts_with('/'))
+            folders.emplace(view->buffer()->str());
+        const std::string entered = folders ? folders->folder_of(path, line_start) : "";
+        return make_full_path(entered.empty() ? base_dir : entered, path);
     }
 
     const SP<TextBufferView> view;
@@ -168,6 +174,7 @@ private:
     const line_pattern place_pattern;
     const std::string base_dir;
 
+    std::optional<make_folders> folders; // once a relative path has been met
     int64_t searched_to = 0;
     std::optional<std::wstring> file_above; // the last that is named before that offset
 };

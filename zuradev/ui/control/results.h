@@ -3,7 +3,7 @@
 //
 //     "result_file_regex"   a line with a file. Groups: file, line, column, message. Without it there are no results.
 //     "result_line_regex"   a line with a place in the file named last above it. Groups: line, column, message.
-//     "result_base_dir"     where relative paths start.
+//     "result_base_dir"     where relative paths start, unless make has entered another folder that has the file.
 //
 // A message goes to the status bar. A pattern that is faulty is logged, and matches nothing.
 #pragma once

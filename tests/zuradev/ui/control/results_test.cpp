@@ -2,6 +2,7 @@
 
 #include "base/path.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/temp_dir.h"
 #include "tests/support/view_fixture.h"
 #include "zuradev/core/notification_manager.h"
 
@@ -58,6 +59,26 @@ TEST_F(Results, AreReadFromTheLineOfTheCaret)
         EXPECT_EQ(find_result(f.view, f.view->selectionSet().back().b, report), !c.expected.empty()) << c.text;
         EXPECT_EQ(reported, c.expected) << c.text;
     }
+}
+
+TEST_F(Results, StartFromTheFolderThatMakeHasEntered)
+{
+    const temp_dir top;
+    for (const char* name : { "a.c", "lib/a.c", "lib/b.c", "app/c.c" })
+        top.write(name, "");
+    const auto make = [&](const std::string& verb, const std::string& folder) {
+        return "make[1]: " + verb + "ing directory '" + top / folder + "'\n";
+    };
+    const std::string error = ":1: wrong\n";
+    view_fixture f("a.c" + error + make("Enter", "lib") + "a.c" + error + make("Enter", "app") + "b.c" + error +
+                       make("Leav", "lib") + "c.c" + error + make("Leav", "app") + "a.c" + error + "gone.c" + error,
+                   "{'result_file_regex': '^([a-z./]+):([0-9]+): ', 'result_base_dir': '" + top.path() + "'}");
+    results all;
+    find_all_results(f.view, &all);
+    results expected;
+    for (const char* name : { "a.c", "lib/a.c", "lib/b.c", "app/c.c", "a.c", "gone.c" })
+        expected.push_back({ top / name, 1, 0 });
+    EXPECT_EQ(all, expected);
 }
 
 TEST_F(Results, AreSteppedThroughToTheirEnds)
