@@ -46,8 +46,10 @@ bool stat_file(const char* path, file_info* out)
 
 bool stat_file_at(int directory_fd, const char* path, file_info* out)
 {
+    // The empty path stands for the open file itself.
+    const int flags = directory_fd == AT_FDCWD ? 0 : AT_EMPTY_PATH;
     struct stat status;
-    if (fstatat(directory_fd, path, &status, 0) != 0)
+    if (fstatat(directory_fd, path, &status, flags) != 0)
         return false;
     *out = {
         .name = path,

@@ -267,7 +267,13 @@ bool file_writer::finish_temporary()
     const auto link_to = [this](const char* path) {
         return linkat(AT_FDCWD, descriptor_path(temporary).c_str(), AT_FDCWD, path, AT_SYMLINK_FOLLOW) == 0;
     };
-    return sync_file(temporary) && (!temporary_path.empty() || name_temporary(link_to)) && temporary.close();
+    return sync_file(temporary) && note_written(temporary) && (!temporary_path.empty() || name_temporary(link_to)) &&
+           temporary.close();
+}
+
+bool file_writer::note_written(const unique_fd& file)
+{
+    return stat_file_at(file.get(), "", &written_);
 }
 
 bool file_writer::rename_into_place()
@@ -292,7 +298,8 @@ bool file_writer::copy_into_place()
     const unique_fd source = open_regular_file(temporary_path.c_str(), &size);
     const bool regular = S_ISREG(target_status.st_mode);
     if (source && (!regular || reserve_room(target, size)) && copy_contents(source, target) &&
-        (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync_file(target) && target.close())
+        (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync_file(target) && note_written(target) &&
+        target.close())
         return true;
 
     fail();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/unique_fd.h"
+#include "base/file.h"
 
 #include <functional>
 #include <string>
@@ -34,6 +34,8 @@ public:
     bool failed() const { return !failure_.empty(); }
     // Why it failed, for the user.
     const std::string& failure() const { return failure_; }
+    // After a commit: the file as this has left it, though another program may have changed it again by now.
+    const file_info& written() const { return written_; }
 
 private:
     bool open_target(const char* path);
@@ -43,6 +45,7 @@ private:
     bool name_temporary(const std::function<bool(const char* path)>& make_entry);
     std::string unique_path() const;
     bool finish_temporary();
+    bool note_written(const unique_fd& file);
     bool rename_into_place();
     bool copy_into_place();
     // Takes the reason from errno, and answers false.
@@ -57,4 +60,5 @@ private:
     unique_fd claim; // keeps the temporary file locked, also when it has been closed for the rename
     bool in_place = false;
     std::string failure_;
+    file_info written_;
 };

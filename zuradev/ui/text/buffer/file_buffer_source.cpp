@@ -58,19 +58,17 @@ bool FileBufferSource::hasChanged() const
 
 std::unique_ptr<OutStream> FileBufferSource::write()
 {
-    return std::make_unique<FileOutStream>(toUtf8(path), [this] {
+    return std::make_unique<FileOutStream>(toUtf8(path), [this](const file_info& written) {
         lostBytes = false;
         editsWhenGone.reset();
-        resetChanged();
+        resetChanged(written);
     });
 }
 
-void FileBufferSource::resetChanged()
+void FileBufferSource::resetChanged(const file_info& written)
 {
-    if (const std::optional<file_info> info = examineFile(toUtf8(path)))
-        fileInfo = *info;
-    else
-        log_helper() << "unable to reset file info";
+    fileInfo = written;
+    fileInfo.name = {};
 }
 
 void FileBufferSource::select()

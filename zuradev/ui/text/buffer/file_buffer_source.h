@@ -34,8 +34,9 @@ public:
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() const override;
     std::unique_ptr<OutStream> write() override;
-    // Takes the file as it is now for the one that the buffer knows.
-    void resetChanged();
+    // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
+    // some format a file as soon as it is saved.
+    void resetChanged(const file_info& written);
 
     void select() override;
 

@@ -30,7 +30,7 @@ bool needsAdministrator(const std::string& path)
 
 } // namespace
 
-FileOutStream::FileOutStream(const std::string& path, std::function<void()> onWritten)
+FileOutStream::FileOutStream(const std::string& path, std::function<void(const file_info&)> onWritten)
     : writer(std::make_unique<file_writer>(path.c_str())), onWritten(std::move(onWritten))
 {
     if (!writer->failed() || !needsAdministrator(path))
@@ -49,9 +49,13 @@ FileOutStream::~FileOutStream()
 
 bool FileOutStream::finish()
 {
-    if (!writer->commit() || (!tempPath.empty() && !px_administrator_copy_file(tempPath.c_str(), destPath.c_str())))
+    if (!writer->commit())
         return false;
-    onWritten();
+    file_info written = writer->written();
+    if (!tempPath.empty() &&
+        !(px_administrator_copy_file(tempPath.c_str(), destPath.c_str()) && stat_file(destPath.c_str(), &written)))
+        return false;
+    onWritten(written);
     return true;
 }
 

@@ -10,8 +10,8 @@
 class FileOutStream : public OutStream
 {
 public:
-    // The function is called once the file has its new contents.
-    FileOutStream(const std::string& path, std::function<void()> onWritten);
+    // The function is given the file as it was when it had its new contents.
+    FileOutStream(const std::string& path, std::function<void(const file_info&)> onWritten);
     ~FileOutStream() override;
 
     void write(const unsigned char* bytes, size_t n) override { writer->write(bytes, n); }
@@ -24,5 +24,5 @@ private:
     std::string destPath; // for the administrator, without links
     std::string tempPath; // empty for a direct write
     std::unique_ptr<file_writer> writer;
-    std::function<void()> onWritten;
+    std::function<void(const file_info&)> onWritten;
 };

@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
+#include <thread>
 
 namespace fs = std::filesystem;
 using namespace std::string_literals;
@@ -218,6 +219,22 @@ TEST_F(Files, ASaveThatFailsLeavesTheFileAndSaysWhy)
         EXPECT_EQ(dir.read("file"), "\0\1"s);
     }
     unsubscribe_from_notifications(this);
+}
+
+TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
+{
+    open("text");
+    buffer->insertCharacters(0, L"new ");
+    file_info before;
+    ASSERT_TRUE(stat_file(path.c_str(), &before));
+    std::thread formatter([&] {
+        for (file_info now = before; now.inode == before.inode;)
+            stat_file(path.c_str(), &now);
+        dir.write("file", "formatted");
+    });
+    EXPECT_TRUE(buffer->save());
+    formatter.join();
+    EXPECT_TRUE(buffer->source()->hasChanged());
 }
 
 TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)
