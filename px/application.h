@@ -39,8 +39,8 @@ px_file_system* px_init_services();
 // False while another editor has the data directory, and with it the session files.
 bool px_owns_data_directory();
 // True when another editor has the data directory: the command line has then gone to that one, and wait_count of its
-// files have been closed, or a line on standard error says that it could not be reached.
-bool px_check_already_running(size_t size, const char* data, int wait_count);
+// files have been closed, or a line on standard error says that it could not be reached, and reached is false.
+bool px_check_already_running(size_t size, const char* data, int wait_count, bool* reached = nullptr);
 
 // The picture that all windows carry. One that cannot be read is logged.
 void px_set_application_icon(const char* path);

@@ -48,11 +48,11 @@ px_file_system* start_startup_cache(px_file_system* uncached)
     return g_fs = create_startup_cache_fs(uncached).release();
 }
 
-bool pass_to_running_editor(const command_line& cl)
+bool pass_to_running_editor(const command_line& cl, bool* reached)
 {
     string_buffer blob;
     serialise_command_line(&cl, &blob);
-    return px_check_already_running(blob.size(), blob.data(), cl.wait_for_close ? int(cl.files.size()) : 0);
+    return px_check_already_running(blob.size(), blob.data(), cl.wait_for_close ? int(cl.files.size()) : 0, reached);
 }
 
 int run_editor(int argc, char** argv, command_line* cl)
@@ -66,8 +66,10 @@ int run_editor(int argc, char** argv, command_line* cl)
         std::cerr << "Unable to init px\n";
         return EXIT_FAILURE;
     }
-    if (cl->single_instance && pass_to_running_editor(*cl))
+    if (bool reached = false; cl->single_instance && pass_to_running_editor(*cl, &reached))
     {
+        if (!reached)
+            return EXIT_FAILURE;
         log_helper() << "Passing command line to existing instance";
         return EXIT_SUCCESS;
     }

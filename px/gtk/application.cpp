@@ -170,8 +170,10 @@ bool px_owns_data_directory()
     return g_owns_data_directory;
 }
 
-bool px_check_already_running(size_t size, const char* data, int wait_count)
+bool px_check_already_running(size_t size, const char* data, int wait_count, bool* reached)
 {
+    if (reached)
+        *reached = true;
     if (g_owns_data_directory)
         return false;
 
@@ -189,6 +191,8 @@ bool px_check_already_running(size_t size, const char* data, int wait_count)
         return false;
 
     std::cerr << "Unable to connect to " << product_name << '\n';
+    if (reached)
+        *reached = false;
     return true;
 }
 
