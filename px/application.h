@@ -15,6 +15,8 @@ public:
 
     // Asked on SIGTERM, SIGINT and SIGHUP; true ends the loop.
     virtual bool can_quit() = 0;
+    // The X server has ended or cut the connection. The process ends after this call, which can show nothing.
+    virtual void display_lost() {}
     // The serialised command line of another process. When that process waits, on_file_closed is not null, and is to
     // be called with the argument once for each of its files.
     virtual void handle_command_line_blob(size_t size, const char* data, void (*on_file_closed)(void*),

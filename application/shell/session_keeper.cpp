@@ -49,6 +49,13 @@ bool session_keeper::can_quit_hot()
     return confirm_quit(&session_keeper::keep_texts_in_session);
 }
 
+void session_keeper::save_at_once()
+{
+    if (!auto_saves.suspended)
+        auto_saves.flush();
+    finish_auto_save();
+}
+
 bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
 {
     // A signal may ask again while a question is on the screen.

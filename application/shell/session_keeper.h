@@ -24,6 +24,10 @@ public:
     [[nodiscard]] bool can_quit();
     [[nodiscard]] bool can_quit_hot();
 
+    // For an end that nobody is asked about: what has changed since the last auto save is in the next one before this
+    // returns.
+    void save_at_once();
+
 private:
     bool confirm_quit(bool (session_keeper::*secure_texts)());
     bool keep_texts_in_session();

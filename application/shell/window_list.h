@@ -90,6 +90,7 @@ public:
 
     bool hot_exit_enabled() const;
     bool can_quit() override { return keeper.can_quit(); }
+    void display_lost() override { keeper.save_at_once(); }
 
     // Both end the event loop, unless the user backs out. The second asks only about texts that it cannot keep.
     void quit();

@@ -14,6 +14,7 @@
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
 
+#include <gdk/gdkx.h>
 #include <glib-unix.h>
 #include <gtk/gtk.h>
 
@@ -40,6 +41,19 @@ editor_lock g_editor_lock;
 bool g_owns_data_directory = true;
 std::optional<request_listener> g_listener;
 
+// GTK's own handler, which leaves the process.
+XIOErrorHandler g_leave_without_display = nullptr;
+
+// A session that ends often takes the X server away first, and whoever has a window killed has the server cut the
+// connection.
+int on_display_lost(Display* display)
+{
+    static bool told = false;
+    if (g_app_event_handler && !std::exchange(told, true))
+        guarded([] { g_app_event_handler->display_lost(); });
+    return g_leave_without_display(display);
+}
+
 bool open_display(int argc, char** argv)
 {
     gtk_disable_setlocale();
@@ -50,7 +64,10 @@ bool open_display(int argc, char** argv)
     g_set_application_name(g_app_name.c_str());
     gdk_set_allowed_backends("x11");
     if (gtk_init_check(nullptr, nullptr))
+    {
+        g_leave_without_display = XSetIOErrorHandler(on_display_lost);
         return true;
+    }
 
     const char* display = g_getenv("DISPLAY");
     std::cerr << "Unable to open the display: " << (display && *display ? display : "DISPLAY is not set") << '\n';

@@ -94,6 +94,8 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         { "last window closed", [] { xdotool("key alt+F4"); }, 0 },
         { "killed", kill_after_auto_save, -1 },
         { "terminated", terminate, 0 },
+        // What is unsaved is typed within the last half minute, and so in no auto save yet.
+        { "cut off from the display", [] { xdotool("getactivewindow windowkill"); }, 1 },
     };
 
     home.write("a.txt", "on disk");
