@@ -12,6 +12,7 @@
 #include "base/log.h"
 #include "base/path.h"
 #include "px/dialogs.h"
+#include "px/main_queue.h"
 #include "px/system_services.h"
 #include "ui/input/input_automata.h"
 #include "ui/input/pointer_automata.h"
@@ -191,7 +192,20 @@ bool window_list::can_close(window* closing)
     }
     const SP<edit_window> editor = edit_window::of(closing);
     editor->update_session_settings(session_settings);
-    return editor->can_close(hot_exit_enabled(), session_mode_for_exit(services_.preferences));
+    if (!editor->can_close(hot_exit_enabled(), session_mode_for_exit(services_.preferences)))
+        return false;
+    allowed_to_close.insert(closing);
+    return true;
+}
+
+// For a window that another program has destroyed: nobody was asked about its texts.
+void window_list::bring_back(window* destroyed)
+{
+    const auto restore = [entry = write_window(destroyed, edit_window::open_files_and_contents)] {
+        if (g_window_list)
+            g_window_list->restore_window(entry.as_map());
+    };
+    px_set_timeout(restore, 0);
 }
 
 void window_list::on_close(window* closing)
@@ -203,6 +217,8 @@ void window_list::on_close(window* closing)
         (void)keeper.can_quit_hot();
         px_exit_event_loop();
     }
+    else if (!allowed_to_close.erase(closing))
+        bring_back(closing);
     std::erase(windows, closing);
     // Its texts are in its workspace now, and must not come back from the session too.
     auto_save_required_now();

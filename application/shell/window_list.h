@@ -6,6 +6,8 @@
 #include "ui/model/history_list.h"
 #include "ui/window/window.h"
 
+#include <set>
+
 class binding_map;
 class plugin_loader;
 class pointer_binding_map;
@@ -100,6 +102,7 @@ private:
     bool contains(const window* candidate) const;
     void read_own_state(const value& session);
     void restore_window(const value_map& entry);
+    void bring_back(window* destroyed);
 
     const window_services services_;
     const plugin_loader* const plugins;
@@ -109,6 +112,7 @@ private:
     const theme* look;
 
     std::vector<window*> windows;
+    std::set<const window*> allowed_to_close;
     int last_window_id = 0;
     history_list folder_history{ history_list::drop_duplicates };
     workspace_list workspaces_;

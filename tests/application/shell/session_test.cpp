@@ -216,6 +216,18 @@ TEST_F(Session, TheLastWindowLeavesItsTextsInItEvenWhenItIsDestroyedUnasked)
     EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
 }
 
+TEST_F(Session, AWindowThatIsDestroyedUnaskedComesBack)
+{
+    start();
+    run("insert {'characters': 'first'}");
+    run("new_window");
+    run("insert {'characters': 'second'}");
+    px_destroy_window(editor().get_px_window());
+    finish_work();
+    ASSERT_EQ(windows().editors().size(), 2u);
+    EXPECT_EQ(text_of(1), L"second");
+}
+
 TEST_F(Session, AHotQuitKeepsTextsWhateverThePreferencesSay)
 {
     prefer("{'hot_exit': false, 'remember_open_files': false}");
