@@ -3,6 +3,7 @@
 #include "application/sheet/file_source.h"
 #include "application/sheet/sheet.h"
 #include "base/file.h"
+#include "base/path.h"
 #include "px/file_system.h"
 #include "px/main_queue.h"
 #include "ui/control/control.h"
@@ -16,6 +17,9 @@ namespace
 
 constexpr int stat_priority = 0;
 constexpr int retry_delay_ms = 100;
+
+// A longer file may be a log that grows all the time, and every reload holds up the keys.
+constexpr int64_t longest_followed_at_once = 1024 * 1024;
 
 // Null while there is nothing to compare.
 FileBufferSource* settled_source(const sheet& owner)
@@ -69,9 +73,33 @@ void disk_check::did_write_file(const value& details)
 
 void disk_check::start()
 {
-    if (settled_source(owner))
-        file_system->stat_file(owner.get_file_path(), std::make_unique<check_changed_callback>(weak_from_this()),
-                               stat_priority);
+    if (!settled_source(owner))
+        return;
+    watch_folder();
+    file_system->stat_file(owner.get_file_path(), std::make_unique<check_changed_callback>(weak_from_this()),
+                           stat_priority);
+}
+
+void disk_check::watch_folder()
+{
+    const std::string path = owner.get_file_path();
+    std::string folder = path.rfind('/') == 0 ? "/" : branch_path(path).str();
+    if (folder == watched_folder)
+        return;
+    watched_folder = std::move(folder);
+    const auto on_change = [](const char*, bool, void* self) { static_cast<disk_check*>(self)->folder_changed(); };
+    watch.reset(px_watch_dir(watched_folder.c_str(), on_change, this));
+}
+
+// A formatter may rewrite what the user has just saved and goes on typing in. Documents out of view can wait until they
+// are needed, and an empty file is one that another program has only begun to write.
+void disk_check::folder_changed()
+{
+    if (!owner.get_content()->get_window())
+        return;
+    const std::optional<file_info> now = examineFile(owner.get_file_path());
+    if (now && now->size > 0 && now->size <= longest_followed_at_once)
+        catch_up();
 }
 
 void disk_check::catch_up()

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "px/directory_watch.h"
+
 #include <memory>
+#include <string>
 
 class px_file_system;
 class sheet;
@@ -15,7 +18,7 @@ public:
     disk_check(sheet& owner, px_file_system* file_system);
     ~disk_check();
 
-    // Examines the file in the background.
+    // Examines the file in the background, and from then on whenever another program writes it.
     void start();
 
     // For whoever is about to use the text or places in it: a file that has changed is being read again afterwards. It
@@ -32,10 +35,14 @@ private:
     class check_changed_callback;
 
     void did_write_file(const value& details);
+    void watch_folder();
+    void folder_changed();
     void follow_file();
     bool may_reload(const file_info& now);
 
     sheet& owner;
     px_file_system* const file_system;
+    std::string watched_folder;
+    std::unique_ptr<px_watch_t, void (*)(px_watch_t*)> watch{ nullptr, px_cancel_watch };
     bool asking = false; // further checks may come in while the question is open
 };

@@ -282,6 +282,17 @@ TEST_F(TextSheet, FollowsChangesOnDiskButReplacesTypingOnlyWhenAllowed)
     EXPECT_EQ(f.tabs(), "[a.txt]");
 }
 
+TEST_F(TextSheet, FollowsAFormatterWhileItHasTheFocus)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    come_back(f, s);
+    f.shown.type("my ");
+    ASSERT_TRUE(s->save(nullptr));
+    f.files.write("a.txt", "My one.");
+    EXPECT_TRUE(run_until([&] { return s->get_buffer().str() == L"My one."; }));
+}
+
 TEST_F(TextSheet, ReloadsAfterTheClickThatBroughtTheFocus)
 {
     editor_fixture f;
