@@ -1,12 +1,22 @@
 #include "application/panel/log_funnel.h"
 
 #include "base/callback_list.h"
+#include "base/clock.h"
+#include "base/guarded.h"
+#include "base/mutex.h"
 #include "px/main_queue.h"
+
+#include <deque>
+#include <utility>
 
 namespace
 {
 
 constexpr size_t expected_start_up_lines = 64;
+
+constexpr double longest_turn_seconds = 0.004;
+// Pieces of lines. The console keeps far fewer, so what is dropped for new ones would not be seen.
+constexpr size_t most_waiting = 100'000;
 
 class history_log_listener final : public log_listener
 {
@@ -25,17 +35,60 @@ public:
 
     void on_message_logged(log_header header, const char* text) override
     {
-        px_set_timeout([this, header, line = std::string(text)] { main_thread_thunk(header, line.c_str()); }, 0);
+        {
+            const lock_guard guard(lock);
+            logged.emplace_back(header, text);
+            if (logged.size() > most_waiting)
+                logged.pop_front();
+            if (std::exchange(is_posted, true))
+                return;
+        }
+        post();
     }
 
     tagged_list<log_listener*> listeners;
     std::unique_ptr<history_log_listener> recorded_log_history;
 
 private:
-    void main_thread_thunk(log_header header, const char* text) const
+    using line = std::pair<log_header, std::string>;
+
+    void post()
     {
-        listeners.for_each([&](log_listener* listener) { listener->on_message_logged(header, text); });
+        px_set_timeout([this] { main_thread_thunk(); }, 0);
     }
+
+    // A plugin may print without end, and keys have their turn in between.
+    void main_thread_thunk()
+    {
+        if (taken.empty())
+        {
+            const lock_guard guard(lock);
+            taken.swap(logged);
+        }
+        const uint64_t start = timestamp_now();
+        do
+        {
+            const line next = std::move(taken.front());
+            taken.pop_front();
+            guarded([&] {
+                listeners.for_each(
+                    [&](log_listener* listener) { listener->on_message_logged(next.first, next.second.c_str()); });
+            });
+        } while (!taken.empty() && timestamp_to_seconds(int64_t(timestamp_now() - start)) < longest_turn_seconds);
+
+        {
+            const lock_guard guard(lock);
+            is_posted = !taken.empty() || !logged.empty();
+            if (!is_posted)
+                return;
+        }
+        post();
+    }
+
+    mutex lock; // for the next two
+    std::deque<line> logged;
+    bool is_posted = false;
+    std::deque<line> taken; // the main thread's
 };
 
 // Never destroyed: other threads may log until the process has ended.

@@ -4,6 +4,7 @@
 #include "application/panel/output_panel.h"
 #include "application/panel/status_bar.h"
 #include "application/window/panel_host.h"
+#include "px/main_queue.h"
 #include "tests/support/editor_fixture.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
@@ -129,6 +130,32 @@ TEST_F(Panels, OnlyTheFirstConsoleHasTheStartAndAllHaveWhatFollows)
     std::thread([] { log_helper() << "line \xFF"; }).join();
     EXPECT_THAT(log_in(*f.editor), testing::AllOf(HasSubstr("at the start\n"), EndsWith("one line \uFFFD\n")));
     EXPECT_THAT(log_in(second), testing::AllOf(Not(HasSubstr("at the start")), EndsWith("one line \uFFFD\n")));
+}
+
+TEST_F(Panels, ALongLogLeavesTurnsToOtherWork)
+{
+    struct : log_listener
+    {
+        void on_message_logged(log_header, const char*) override
+        {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            ++lines;
+        }
+        int lines = 0;
+    } slow;
+    const editor_fixture f;
+    drain_main_queue();
+    add_funnel_listener(&slow);
+
+    constexpr int all = 200;
+    for (int line = 0; line < all; ++line)
+        log_helper() << line;
+    int lines_before_work = all;
+    px_set_timeout([&] { lines_before_work = slow.lines; }, 0);
+    drain_main_queue();
+    remove_funnel_listener(&slow);
+    EXPECT_LT(lines_before_work, all);
+    EXPECT_EQ(slow.lines, all);
 }
 
 TEST_F(Panels, ConsoleKeepsTheLastLinesAndShowsTheNewest)
