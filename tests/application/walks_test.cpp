@@ -233,9 +233,9 @@ TEST_F(Walk, TwoEditorsStartedAtOnceBecomeOne)
 TEST_F(Walk, AStartThatReachesNoEditorFails)
 {
     home.write(data_file("Editor.lock"), "");
-    const std::string lock = "flock --no-fork --nonblock '" + home / data_file("Editor.lock") + "' ";
-    const process silent_editor(lock + "sleep 600");
-    ASSERT_TRUE(run_until([&] { return run_shell(lock + "true").exit_status != 0; }));
+    const std::string lock = "'" + home / data_file("Editor.lock") + "' ";
+    const process silent_editor("flock --no-fork " + lock + "sleep 600");
+    ASSERT_TRUE(run_until([&] { return run_shell("flock --nonblock " + lock + "true").exit_status != 0; }));
     const auto start = launch("corvane_text", "a.txt");
     EXPECT_EQ(start->exit_status(), 1);
     EXPECT_THAT(start->output(), HasSubstr("Unable to connect"));
