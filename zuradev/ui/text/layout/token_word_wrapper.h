@@ -196,7 +196,7 @@ private:
     // would take more than half a row may break there, and so may the last one of a buffer.
     float widthOfRest(usubstring piece, float width, const Token* token) const
     {
-        if (isBlank(piece.back()) || piece.end() != token->text().end())
+        if (isBlank(piece.back()) || piece.size() < token->length() || !beginsWord())
             return 0;
         float rest = 0;
         int64_t end = position;
@@ -213,6 +213,15 @@ private:
                 break;
         }
         return rest;
+    }
+
+    // Whether the current token does.
+    bool beginsWord() const
+    {
+        if (next < 2)
+            return true;
+        const wchar_t before = (*tokens)[next - 2].text().back();
+        return isBlank(before) || before == '\n';
     }
 
     static bool isBlank(wchar_t c) { return c == ' ' || c == '\t'; }

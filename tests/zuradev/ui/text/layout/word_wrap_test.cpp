@@ -28,7 +28,7 @@ TEST_F(WordWrap, PlacesPieces)
         { L"abc", 15, { { 0, 3 } }, "/[]" },
         { L"it is some one. I", 151, {}, "it is some /one. I" }, // no row begins with a full stop, or a blank
         { L"do it all (but) a", 151, {}, "do it all /(but) a" },
-        { L"it (or.not.at) c", 101, {}, "it (or.not/.at) c" }, // a word longer than half a row
+        { L"it (orr.n.a) c", 101, {}, "it (orr.n./a) c" }, // a word longer than half a row
     };
     for (const auto& c : cases)
     {
