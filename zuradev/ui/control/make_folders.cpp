@@ -1,11 +1,12 @@
 #include "zuradev/ui/control/make_folders.h"
 
 #include "base/file.h"
+#include "base/path.h"
 #include "zuradev/core/wide_string.h"
 
 #include <algorithm>
 
-make_folders::make_folders(std::wstring_view output)
+make_folders::make_folders(std::wstring_view output, const std::string& base)
 {
     // "make[1]: Entering directory '/home/ann/src'". Older versions begin the quotation with "`".
     constexpr std::wstring_view words = L"ing directory ";
@@ -15,8 +16,10 @@ make_folders::make_folders(std::wstring_view output)
         const bool leaves = output.substr(0, at).ends_with(L": Leav");
         at += words.size();
         const std::wstring_view quoted = output.substr(at, output.substr(at).find(L'\n'));
-        if ((enters || leaves) && quoted.size() > 2)
-            steps.push_back({ int64_t(at), enters, toUtf8({ quoted.data() + 1, quoted.data() + quoted.size() - 1 }) });
+        if ((!enters && !leaves) || quoted.size() <= 2)
+            continue;
+        const std::string folder = toUtf8({ quoted.data() + 1, quoted.data() + quoted.size() - 1 });
+        steps.push_back({ int64_t(at), enters, make_full_path(base, folder) });
     }
 }
 

@@ -10,7 +10,8 @@
 class make_folders
 {
 public:
-    explicit make_folders(std::wstring_view output);
+    // Ninja gives its folder as it was told, which may be relative to the base.
+    make_folders(std::wstring_view output, const std::string& base);
 
     // The folder in which the file lies that is named at the offset, or empty when it is in none of them. Parallel
     // builds enter several at once.

@@ -163,9 +163,11 @@ private:
         const std::string path = convert_from_native_path(toUtf8(file));
         if (path.starts_with('<'))
             return path;
-        if (!folders && !path.starts_with('/'))
-            folders.emplace(view->buffer()->str());
-        const std::string entered = folders ? folders->folder_of(path, line_start) : "";
+        if (path.starts_with('/'))
+            return make_full_path(base_dir, path);
+        if (!folders)
+            folders.emplace(view->buffer()->str(), base_dir);
+        const std::string entered = folders->folder_of(path, line_start);
         return make_full_path(entered.empty() ? base_dir : entered, path);
     }
 

@@ -71,12 +71,13 @@ TEST_F(Results, StartFromTheFolderThatMakeHasEntered)
     };
     const std::string error = ":1: wrong\n";
     view_fixture f("a.c" + error + make("Enter", "lib") + "a.c" + error + make("Enter", "app") + "b.c" + error +
-                       make("Leav", "lib") + "c.c" + error + make("Leav", "app") + "a.c" + error + "gone.c" + error,
+                       make("Leav", "lib") + "c.c" + error + make("Leav", "app") + "a.c" + error + "gone.c" + error +
+                       "ninja: Entering directory `app'\nc.c" + error,
                    "{'result_file_regex': '^([a-z./]+):([0-9]+): ', 'result_base_dir': '" + top.path() + "'}");
     results all;
     find_all_results(f.view, &all);
     results expected;
-    for (const char* name : { "a.c", "lib/a.c", "lib/b.c", "app/c.c", "a.c", "gone.c" })
+    for (const char* name : { "a.c", "lib/a.c", "lib/b.c", "app/c.c", "a.c", "gone.c", "app/c.c" })
         expected.push_back({ top / name, 1, 0 });
     EXPECT_EQ(all, expected);
 }
