@@ -1,9 +1,9 @@
 #include "ui/model/command.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/core/string_util.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/commands/clipboard_record.h"
-#include "zuradev/ui/commands/command_row.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -146,8 +146,9 @@ bool is_too_much(size_t regions, string_view text)
     const uint64_t bytes = uint64_t(text.size()) * regions;
     if (regions == 1 || bytes <= most_repeated_bytes)
         return false;
-    reportError("Unable to paste: the clipboard's text at each of " + counted(regions, "selection") + " makes " +
-                std::to_string(bytes / 1'000'000) + " MB.");
+    reportError("Unable to paste: the clipboard's text at each of " +
+                zevur::counted(regions, "selection", "selections") + " makes " + std::to_string(bytes / 1'000'000) +
+                " MB.");
     return true;
 }
 
