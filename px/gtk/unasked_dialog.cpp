@@ -13,6 +13,7 @@ constexpr uint32_t pause_ms = 500;
 // Until it has been answered, or has closed.
 GtkWindow* g_dialog = nullptr;
 bool g_is_expected = false;
+bool g_began_after_pause = false;
 // Never destroyed, like the windows.
 auto& g_typing = *new std::deque<event_ptr>;
 
@@ -53,6 +54,8 @@ bool keep_if_typed_on(GdkEvent* key)
         const uint32_t pause = key->key.time - std::exchange(last_press, key->key.time);
         if (g_dialog && is_answer(key->key, pause))
             g_clear_weak_pointer(&g_dialog);
+        else if (g_dialog && g_typing.empty())
+            g_began_after_pause = pause >= pause_ms;
         // One dialog may follow another, whose answer is no typing.
         if (!g_dialog && gtk_grab_get_current())
             last_press = 0;
@@ -68,9 +71,10 @@ void return_typing(std::deque<event_ptr>* keys)
 {
     if (g_typing.empty() || gtk_grab_get_current())
         return;
-    // Without a letter, somebody was in a hurry to answer.
+    // Without a letter, somebody was in a hurry to answer. A single one after a pause, such as "y", was to be the
+    // answer.
     const auto types_letter = [](const event_ptr& key) { return key->type == GDK_KEY_PRESS && is_letter(key->key); };
-    if (std::ranges::any_of(g_typing, types_letter))
+    if (std::ranges::count_if(g_typing, types_letter) > g_began_after_pause)
         keys->insert(keys->begin(), std::move_iterator(g_typing.begin()), std::move_iterator(g_typing.end()));
     g_typing.clear();
 }
