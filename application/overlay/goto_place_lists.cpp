@@ -222,8 +222,10 @@ private:
     // The buffer leaves these out, since no word completes itself.
     void add_word_beside_caret(bool after)
     {
-        const int64_t edge =
-            advanceToNextWord(trip->view(), trip->starting_point(), after, after ? CLASS_WORD_END : CLASS_WORD_START);
+        const unsigned wanted = after ? CLASS_WORD_END : CLASS_WORD_START;
+        const int64_t edge = advanceToNextWord(trip->view(), trip->starting_point(), after, wanted);
+        if (!(classifyPoint(trip->view(), edge) & wanted))
+            return; // there is none on that side
         const std::wstring word = buffer().substr(expandPointToWord(trip->view(), edge));
         if (std::ssize(word) >= min_word_length && std::ranges::find(words, word) == words.end())
             words.insert(words.begin(), u_dupstr(word, &arena));
