@@ -92,10 +92,11 @@ void disk_check::watch_folder()
 }
 
 // A formatter may rewrite what the user has just saved and goes on typing in. Documents out of view can wait until they
-// are needed, and an empty file is one that another program has only begun to write.
+// are needed, and an empty file is one that another program has only begun to write. A reload would forget what can be
+// redone, so that waits for the user too.
 void disk_check::folder_changed()
 {
-    if (!owner.get_content()->get_window())
+    if (!owner.get_content()->get_window() || owner.get_buffer().canRedo())
         return;
     const std::optional<file_info> now = examineFile(owner.get_file_path());
     if (now && now->size > 0 && now->size <= longest_followed_at_once)

@@ -18,7 +18,7 @@ public:
     disk_check(sheet& owner, px_file_system* file_system);
     ~disk_check();
 
-    // Examines the file in the background, and from then on whenever another program writes it.
+    // Examines the file in the background. From then on a short one is also followed while it is in view.
     void start();
 
     // For whoever is about to use the text or places in it: a file that has changed is being read again afterwards. It

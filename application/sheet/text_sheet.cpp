@@ -152,7 +152,7 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     const auto on_loaded = [this] {
         const SP<sheet> held = this;
         raise_changed();
-        if (controls->text->has_input_focus())
+        if (controls->text->get_window())
             disk_->start();
     };
     const auto on_saved = [this] {

@@ -201,9 +201,11 @@ bool window_list::can_close(window* closing)
 // For a window that another program has destroyed: nobody was asked about its texts.
 void window_list::bring_back(window* destroyed)
 {
-    const auto restore = [entry = write_window(destroyed, edit_window::open_files_and_contents)] {
+    coming_back.push_back(write_window(destroyed, edit_window::open_files_and_contents));
+    const auto restore = [] {
         if (g_window_list)
-            g_window_list->restore_window(entry.as_map());
+            for (const value& entry : std::exchange(g_window_list->coming_back, {}))
+                g_window_list->restore_window(entry.as_map());
     };
     px_set_timeout(restore, 0);
 }
@@ -347,7 +349,7 @@ void window_list::restore_window(const value_map& entry)
 
 value window_list::write_session(edit_window::session_data mode) const
 {
-    value_array entries;
+    value_array entries = mode == edit_window::window_only ? value_array() : coming_back;
     for (window* each : windows)
         if (mode != edit_window::window_only || each == get_last_window())
             entries.push_back(write_window(each, mode));

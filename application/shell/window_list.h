@@ -113,6 +113,7 @@ private:
 
     std::vector<window*> windows;
     std::set<const window*> allowed_to_close;
+    value_array coming_back; // what was in destroyed windows, until they are there again
     int last_window_id = 0;
     history_list folder_history{ history_list::drop_duplicates };
     workspace_list workspaces_;
