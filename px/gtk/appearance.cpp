@@ -107,8 +107,9 @@ void choose_variant()
 
 void apply_style(GtkSettings* desktop, GtkCssProvider* style)
 {
-    const std::string css =
-        has_high_contrast(desktop) ? std::string() : std::string(g_dark ? dark_colors : light_colors) + menu_style;
+    std::string css;
+    if (!has_high_contrast(desktop))
+        css.append(g_dark ? dark_colors : light_colors).append(menu_style);
     gtk_css_provider_load_from_data(style, css.c_str(), -1, nullptr);
     px_set_timeout(choose_variant, variant_delay_ms);
 }
