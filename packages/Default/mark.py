@@ -1,5 +1,7 @@
 """The mark: a remembered place for each caret. As named regions, marks follow the edits and last in the session."""
 
+from bisect import bisect_left
+
 import corvane
 import corvane_plugin
 from corvane import Region
@@ -17,12 +19,17 @@ def set_marks(view, points):
     view.add_regions(KEY, [Region(point) for point in points], "mark", flags)
 
 
+def nearest(marks, point):
+    behind = bisect_left(marks, point)
+    return min(marks[max(behind - 1, 0) : behind + 1], key=lambda mark: abs(mark - point))
+
+
 def from_marks_to_carets(view):
     """As many marks as carets pair up in their order. Otherwise each caret takes the nearest."""
     marks = [mark.b for mark in view.get_regions(KEY)]
     carets = [region.b for region in view.sel()]
     if len(marks) != len(carets):
-        marks = [min(marks, key=lambda mark: abs(mark - caret)) for caret in carets]
+        marks = [nearest(marks, caret) for caret in carets]
     return [Region(mark, caret) for mark, caret in zip(marks, carets)]
 
 
