@@ -10,6 +10,9 @@
 
 struct px_window_t;
 
+// Whether one of them is open. What can wait does not ask then: a person answers one question at a time.
+bool px_is_dialog_open();
+
 // Kinds of files: each a label and its extensions, without the dot.
 using px_file_filters = std::vector<std::pair<const_substring, std::vector<const_substring>>>;
 

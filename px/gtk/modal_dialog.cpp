@@ -1,12 +1,15 @@
 #include "px/gtk/modal_dialog.h"
 
 #include "base/unicode.h"
+#include "px/dialogs.h"
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/run_loop.h"
 
 namespace
 {
+int g_open_dialogs = 0;
+
 struct awaited_answer
 {
     nested_loop loop;
@@ -81,9 +84,16 @@ int modal_dialog::run()
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
     await_focus(GTK_WINDOW(dialog));
     gtk_widget_show(GTK_WIDGET(dialog));
+    g_open_dialogs++;
     const bool answered = answer.loop.run();
+    g_open_dialogs--;
     g_signal_handler_disconnect(dialog, handler);
     return answered ? answer.response : GTK_RESPONSE_CANCEL;
+}
+
+bool px_is_dialog_open()
+{
+    return g_open_dialogs > 0;
 }
 
 GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail)

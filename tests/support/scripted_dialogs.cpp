@@ -9,6 +9,7 @@ namespace
 {
 
 scripted_dialogs* g_user = nullptr;
+int g_open_dialogs = 0;
 
 void tell(px_window_t* parent, std::string dialog)
 {
@@ -18,8 +19,10 @@ void tell(px_window_t* parent, std::string dialog)
     if (!g_user)
         return;
     g_user->shown.push_back(std::move(dialog));
+    g_open_dialogs++;
     if (const auto meanwhile = g_user->meanwhile)
         meanwhile();
+    g_open_dialogs--;
 }
 
 std::string ask(px_window_t* parent, std::string dialog)
@@ -53,6 +56,11 @@ scripted_dialogs::scripted_dialogs()
 scripted_dialogs::~scripted_dialogs()
 {
     g_user = nullptr;
+}
+
+bool px_is_dialog_open()
+{
+    return g_open_dialogs > 0;
 }
 
 bool px_show_open_dialog(px_window_t* parent, const px_file_filters&, const_substring, unsigned,
