@@ -15,13 +15,13 @@ struct pixel_target
         clip = intersect(
             { truncate_to<int>(std::floor(points.x1 * scale)), truncate_to<int>(std::floor(points.y1 * scale)),
               truncate_to<int>(std::ceil(points.x2 * scale)), truncate_to<int>(std::ceil(points.y2 * scale)) },
-            recti{ 0, 0, buffer.width, buffer.height });
+            recti{ 0, buffer.top, buffer.width, buffer.top + buffer.height });
     }
 
     point to_device(point p) const { return { (translation.x + p.x) * scale, (translation.y + p.y) * scale }; }
 
     // The caller keeps within the clip.
-    uint32_t& pixel(int x, int y) const { return buffer.pixels[ptrdiff_t(y) * buffer.stride + x]; }
+    uint32_t& pixel(int x, int y) const { return *buffer.at(x, y); }
 
     px_pixel_buffer buffer;
     recti clip; // in device pixels; empty when the context has no buffer

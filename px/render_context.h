@@ -13,6 +13,10 @@ struct px_pixel_buffer
     int width = 0;
     int height = 0;
     int stride = 0; // in pixels
+    int top = 0;    // the row of the picture that comes first, where only some are there
+
+    // By the picture's coordinates.
+    uint32_t* at(int x, int y) const { return pixels + ptrdiff_t(y - top) * stride + x; }
 };
 
 // Paints into a window or a texture. Coordinates are points, moved by the translation and cut by the clip.

@@ -13,7 +13,7 @@ using pixel_row = std::span<const uint32_t>;
 
 pixel_row row_of(px_pixel_buffer image, int y)
 {
-    return { image.pixels + ptrdiff_t(y) * image.stride, size_t(image.width) };
+    return { image.at(0, y), size_t(image.width) };
 }
 
 bool is_one_color(pixel_row row)
@@ -100,7 +100,7 @@ bool blend_rows(px_pixel_buffer target, recti area, recti visible, px_pixel_buff
             opaque = std::ranges::all_of(line, [](uint32_t pixel) { return pixel >> 24 == 255; });
             clear = std::ranges::all_of(line, [](uint32_t pixel) { return pixel == 0; });
         }
-        uint32_t* const below = target.pixels + ptrdiff_t(y) * target.stride + visible.x1;
+        uint32_t* const below = target.at(visible.x1, y);
         if (opaque)
             std::copy(line.begin(), line.end(), below);
         else if (!clear)

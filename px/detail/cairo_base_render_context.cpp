@@ -28,16 +28,25 @@ std::optional<recti> exact_pixels(rect r)
     return std::nullopt;
 }
 
+int top_of(cairo_surface_t* image)
+{
+    double x = 0, y = 0;
+    cairo_surface_get_device_offset(image, &x, &y);
+    return -int(y);
+}
+
 rect bounds_of(cairo_surface_t* image)
 {
-    return { 0, 0, double(cairo_image_surface_get_width(image)), double(cairo_image_surface_get_height(image)) };
+    const int top = top_of(image);
+    return { 0, double(top), double(cairo_image_surface_get_width(image)),
+             double(top + cairo_image_surface_get_height(image)) };
 }
 
 px_pixel_buffer pixels_of(cairo_surface_t* image)
 {
     cairo_surface_flush(image);
     return { reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image)), cairo_image_surface_get_width(image),
-             cairo_image_surface_get_height(image), cairo_image_surface_get_stride(image) / 4 };
+             cairo_image_surface_get_height(image), cairo_image_surface_get_stride(image) / 4, top_of(image) };
 }
 
 // The pixels of an image that a rectangle names, if it names whole ones that are all there.
@@ -47,8 +56,7 @@ std::optional<px_pixel_buffer> part_of(cairo_surface_t* image, rect source)
     if (!part)
         return std::nullopt;
     const px_pixel_buffer whole = pixels_of(image);
-    return px_pixel_buffer{ whole.pixels + ptrdiff_t(part->y1) * whole.stride + part->x1, part->width(), part->height(),
-                            whole.stride };
+    return px_pixel_buffer{ whole.at(part->x1, part->y1), part->width(), part->height(), whole.stride };
 }
 
 cairo_matrix_t mapping(rect from, rect to)
@@ -70,8 +78,10 @@ void add_rectangle(cairo_t* cairo, rect r)
 
 cairo_surface_ptr surface_over(px_pixel_buffer buffer, cairo_format_t format)
 {
-    return cairo_surface_ptr(cairo_image_surface_create_for_data(
+    cairo_surface_ptr surface(cairo_image_surface_create_for_data(
         reinterpret_cast<unsigned char*>(buffer.pixels), format, buffer.width, buffer.height, buffer.stride * 4));
+    cairo_surface_set_device_offset(surface.get(), 0, -buffer.top);
+    return surface;
 }
 
 cairo_base_render_context::cairo_base_render_context(texture_loader* loader, cairo_surface_t* surface, rect clip,
@@ -166,8 +176,8 @@ void cairo_base_render_context::fill_with_color(rect area, color ink)
     if (const auto block = whole_pixels(area); block && ink.a == 255)
     {
         const px_pixel_buffer target = pixels_of(surface);
-        color_fill(target.pixels, target.stride, block->x1, block->y1, opaque_alpha | ink.r << 16 | ink.g << 8 | ink.b,
-                   block->width(), block->height());
+        color_fill(target.at(block->x1, block->y1), target.stride, 0, 0,
+                   opaque_alpha | ink.r << 16 | ink.g << 8 | ink.b, block->width(), block->height());
         return;
     }
     cairo_t* shape = brush(ink);
@@ -222,12 +232,9 @@ bool cairo_base_render_context::copy_rows(rect area, cairo_surface_t* image, rec
 
     // An image without alpha leaves that byte undefined, and the target may mind.
     const px_pixel_buffer target = pixels_of(surface);
-    for (ptrdiff_t row = 0; row < part->height; row++)
-    {
-        const uint32_t* from = part->pixels + row * part->stride;
-        std::transform(from, from + part->width, target.pixels + (block->y1 + row) * target.stride + block->x1,
+    for (int row = 0; row < part->height; row++)
+        std::transform(part->at(0, row), part->at(part->width, row), target.at(block->x1, block->y1 + row),
                        [](uint32_t pixel) { return pixel | opaque_alpha; });
-    }
     return true;
 }
 

@@ -12,7 +12,7 @@ class texture_loader;
 
 using cairo_surface_ptr = c_ptr<cairo_surface_t, cairo_surface_destroy>;
 
-// A surface that borrows the pixels.
+// A surface that borrows the pixels. Its coordinates are those of the picture, and it has no more rows than there are.
 cairo_surface_ptr surface_over(px_pixel_buffer buffer, cairo_format_t format);
 
 // Paints all but text into an image surface, which it borrows. Most rectangles on whole pixels do without cairo.

@@ -80,10 +80,8 @@ void paint_bands(px_window_t* window, std::vector<recti> dirty, Show show)
     {
         band painted = first_band(dirty, view, height);
         const int rows = painted.rows.height() * scale;
-        painted.pixels = { take_pixels(size_t(width) * rows), width, rows, width };
-        // The handler gets the whole view, and leaves alone all but what is dirty.
-        uint32_t* const origin = painted.pixels.pixels - ptrdiff_t(painted.rows.y1) * scale * width;
-        paint_window(window, { origin, width, view.height() * scale, width }, painted.dirty);
+        painted.pixels = { take_pixels(size_t(width) * rows), width, rows, width, painted.rows.y1 * scale };
+        paint_window(window, painted.pixels, painted.dirty);
         if (!window->closed)
             show(painted);
 
@@ -145,7 +143,7 @@ void copy_band(const band& painted, int scale, bool transparent, cairo_t* screen
         surface_over(painted.pixels, transparent ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24);
     cairo_surface_set_device_scale(picture.get(), scale, scale);
     cairo_save(screen);
-    cairo_set_source_surface(screen, picture.get(), 0, painted.rows.y1);
+    cairo_set_source_surface(screen, picture.get(), 0, 0);
     cairo_pattern_set_extend(cairo_get_source(screen), CAIRO_EXTEND_PAD);
     cairo_set_operator(screen, CAIRO_OPERATOR_SOURCE);
     cairo_rectangle(screen, painted.rows.x1, painted.rows.y1, painted.rows.width(), painted.rows.height());

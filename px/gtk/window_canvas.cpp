@@ -31,7 +31,7 @@ void paint_area(px_window_t* window, px_pixel_buffer buffer, recti area, std::sp
     // The buffer may hold another window's pixels, which must not show through where the handler paints nothing.
     const int scale = paint_scale(window);
     const uint32_t blank = window->has(px_window_transparent) ? 0 : 0xFF000000;
-    color_fill(buffer.pixels, buffer.stride, area.x1 * scale, area.y1 * scale, blank, area.width() * scale,
+    color_fill(buffer.at(area.x1 * scale, area.y1 * scale), buffer.stride, 0, 0, blank, area.width() * scale,
                area.height() * scale);
 
     const cairo_surface_ptr surface = surface_over(buffer, CAIRO_FORMAT_ARGB32);

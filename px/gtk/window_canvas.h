@@ -39,6 +39,6 @@ recti view_bounds(px_window_t* window);
 // Uninitialised memory for the pixels of a whole view.
 using pixel_memory = c_ptr<uint32_t, std::free>;
 pixel_memory allocate_pixels(size_t count);
-// Has the handler paint the rectangles, which lie within the view, into a buffer of the view's size at that scale. Only
-// the rows that they touch need to be there, and what the buffer holds between them afterwards is not to be shown.
+// Has the handler paint the rectangles, which lie within the view, into a picture of the view at that scale, of which
+// the buffer holds at least the rows that they touch. What it holds between them afterwards is not to be shown.
 void paint_window(px_window_t* window, px_pixel_buffer buffer, std::span<const recti> dirty);

@@ -42,8 +42,8 @@ private:
         const int y = int(std::floor(position.y)) + bitmap->top;
         const recti shown = intersect({ x, y, x + bitmap->width, y + bitmap->height }, target.clip);
         if (!shown.empty())
-            alpha3_bitblit(target.buffer.pixels, target.buffer.stride, shown.x1, shown.y1, bitmap->pixels,
-                           bitmap->width, shown.x1 - x, shown.y1 - y, shown.width(), shown.height(), ink, font.gamma);
+            alpha3_bitblit(&target.pixel(shown.x1, shown.y1), target.buffer.stride, 0, 0, bitmap->pixels, bitmap->width,
+                           shown.x1 - x, shown.y1 - y, shown.width(), shown.height(), ink, font.gamma);
     }
 
     texture_font& font;

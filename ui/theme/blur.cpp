@@ -20,7 +20,7 @@ public:
     background(const pixel_target& target, recti region)
         : region(region), pixels(size_t(region.width()) * region.height())
     {
-        bitblt(pixels.data(), region.width(), 0, 0, target.buffer.pixels, target.buffer.stride, region.x1, region.y1,
+        bitblt(pixels.data(), region.width(), 0, 0, &target.pixel(region.x1, region.y1), target.buffer.stride, 0, 0,
                region.width(), region.height());
     }
 

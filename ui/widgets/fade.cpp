@@ -65,7 +65,7 @@ void draw_fading(px_render_context* context, rect strip, const std::function<voi
 
     const int columns = visible.width();
     std::vector<uint32_t> behind(size_t(columns) * visible.height());
-    bitblt(behind.data(), columns, 0, 0, before.buffer.pixels, before.buffer.stride, visible.x1, visible.y1, columns,
+    bitblt(behind.data(), columns, 0, 0, &before.pixel(visible.x1, visible.y1), before.buffer.stride, 0, 0, columns,
            visible.height());
     paint();
 

@@ -2,12 +2,28 @@
 #include "px/gtk/native_window.h"
 #include "px/main_queue.h"
 #include "px/paint_at_once.h"
+#include "px/pixel_target.h"
 #include "px/pixels.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 
+#include <sys/mman.h>
+#include <sys/shm.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
+
+// In the place of the system's: memory that is shared with the X server lies between two pages that nobody may touch.
+extern "C" void* shmat(int id, const void*, int flags) noexcept
+{
+    shmid_ds segment{};
+    shmctl(id, IPC_STAT, &segment);
+    const size_t page = size_t(sysconf(_SC_PAGESIZE)), size = (segment.shm_segsz + page - 1) / page * page;
+    void* const reserved = mmap(nullptr, size + 2 * page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    return reinterpret_cast<void*>(syscall(SYS_shmat, id, static_cast<char*>(reserved) + page, flags | SHM_REMAP));
+}
 
 namespace
 {
@@ -67,6 +83,24 @@ void paint_sampler(px_render_context& context)
         context.pop_state();
     }
     context.draw_rect({ 511, 290, 521, 300 }, red);
+}
+
+// Tall letters that begin at every height, so that some just touch any edge.
+void paint_tall_letters(px_render_context& context)
+{
+    constexpr int columns = 20;
+    for (int y = 0; y < 1024; y++)
+        draw_text(context, "Lucida Grande", 13, 0, { y % columns * 25.0, double(y) }, black, "Öj");
+}
+
+// 10 pixels a side, without the help of the context.
+void write_corner(px_render_context& context, uint32_t pixel)
+{
+    const pixel_target target(&context);
+    const recti corner = intersect({ 0, 0, 10, 10 }, target.clip);
+    if (!corner.empty())
+        color_fill(&target.pixel(corner.x1, corner.y1), target.buffer.stride, 0, 0, pixel, corner.width(),
+                   corner.height());
 }
 
 // What the sampler is meant to look like: painted into a texture, without any window.
@@ -183,13 +217,22 @@ TEST_P(BothCanvases, PaintAllOfANewSize)
 TEST_P(BothCanvases, IgnoreTheAlphaThatDirectWritesLeaveBehind)
 {
     recording_window window({ 100, 100 }, GetParam());
-    window.on_paint = [](px_render_context& context) {
-        px_pixel_buffer buffer;
-        context.get_buffer(&buffer);
-        color_fill(buffer.pixels, buffer.stride, 0, 0, 0x00102030, 10, 10);
-    };
+    window.on_paint = [](px_render_context& context) { write_corner(context, 0x00102030); };
     window.show();
     EXPECT_TRUE(window.shows({ 5, 5 }, { 0x10, 0x20, 0x30, 255 }));
+}
+
+TEST_F(Drawing, LettersAcrossTheEdgesOfABandStayWithinItsMemory)
+{
+    for (int scale : { 1, 2 })
+    {
+        // So wide that bands fill the shared memory from its first byte to its last.
+        const scoped_scale density(scale);
+        recording_window window({ 1024.0 / scale, 1024.0 / scale });
+        window.on_paint = paint_tall_letters;
+        window.show();
+        wait_until_still(window);
+    }
 }
 
 TEST_F(Drawing, RequestsRightAfterAFrameAreCollectedAndNotLost)
@@ -239,11 +282,7 @@ TEST_F(Drawing, RecordingTheScreenMakesEveryRepaintWhole)
 TEST_F(Drawing, ATransparentWindowHasAlpha)
 {
     recording_window window({ 50, 50 }, px_window_popup | px_window_borderless | px_window_transparent);
-    window.on_paint = [](px_render_context& context) {
-        px_pixel_buffer buffer;
-        context.get_buffer(&buffer);
-        color_fill(buffer.pixels, buffer.stride, 0, 0, 0x80400000, 10, 10);
-    };
+    window.on_paint = [](px_render_context& context) { write_corner(context, 0x80400000); };
     window.show();
     ASSERT_TRUE(window.shows({ 20, 20 }, paper));
 
