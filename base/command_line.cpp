@@ -6,6 +6,7 @@
 #include "base/path.h"
 
 #include <cstdio>
+#include <sys/stat.h>
 
 namespace
 {
@@ -59,6 +60,20 @@ void set_switches(const_substring argument, command_line* out)
             out->*option.flag = true;
 }
 
+// Whether a folder has an entry of that name, wherever that leads.
+bool is_listed(const char* name)
+{
+    struct stat status;
+    return lstat(name, &status) == 0;
+}
+
+// A shell writes out "*" as the names of files, and whoever made those may have called them like an option and a
+// command. Hardly any other folder holds both.
+bool are_names_of_files(const char* option, const char* value)
+{
+    return is_listed(option) && is_listed(value);
+}
+
 void print_version()
 {
     std::printf("%s Build %s\n", product_name, app_build_number());
@@ -69,24 +84,30 @@ void print_version()
 bool parse_command_line(int argc, char** argv, command_line* out)
 {
     bool complete = true;
+    bool options_end = false;
     const std::string directory = get_current_directory();
     for (int i = 1; i < argc; ++i)
     {
         const const_substring argument = argv[i];
         const bool has_value = i + 1 < argc;
-        if (argument == "--multiinstance")
+        if (options_end || !argument.begins_with("-"))
+            complete &=
+                add_path(argument, directory, extension(argument) == "corvane-project" ? &out->projects : &out->files);
+        else if (argument == "--")
+            options_end = true;
+        else if (argument == "--multiinstance")
             out->single_instance = false;
         else if (argument == "--project" && has_value)
             complete &= add_path(argv[++i], directory, &out->projects);
         else if (argument == "--command" && has_value)
-            out->commands.push_back(argv[++i]);
+        {
+            if (!are_names_of_files(argv[i], argv[i + 1]))
+                out->commands.push_back(argv[++i]);
+        }
         else if (argument == "--file" && has_value)
             complete &= add_path(argv[++i], directory, &out->files);
         else if (argument == "-")
             out->files.push_back("-");
-        else if (!argument.begins_with("-"))
-            complete &=
-                add_path(argument, directory, extension(argument) == "corvane-project" ? &out->projects : &out->files);
         else if (!argument.begins_with("-psn")) // a launcher's process serial number, not a row of letters
             set_switches(argument, out);
     }

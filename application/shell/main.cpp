@@ -23,9 +23,12 @@ namespace
 
 constexpr char bundle_identifier[] = "corvane_text";
 
-bool has_argument(int argc, char** argv, const_substring wanted)
+bool has_option(int argc, char** argv, const_substring wanted)
 {
-    return argc > 1 && std::any_of(argv + 1, argv + argc, [&](const char* argument) { return argument == wanted; });
+    for (int i = 1; i < argc && const_substring(argv[i]) != "--"; ++i)
+        if (argv[i] == wanted)
+            return true;
+    return false;
 }
 
 void log_paths()
@@ -98,7 +101,7 @@ int main(int argc, char** argv)
     if (answer_help_or_version(cl, "corvane_text"))
         return EXIT_SUCCESS;
     g_print_debug_output = cl.debug;
-    if (has_argument(argc, argv, "--test"))
+    if (has_option(argc, argv, "--test"))
         return EXIT_SUCCESS;
 
     // Into a file too the log goes line by line: its end matters most after a crash.

@@ -1,7 +1,9 @@
 #include "base/command_line.h"
 #include "base/file.h"
 #include "base/path.h"
+#include "tests/support/temp_dir.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace std::string_literals;
@@ -9,18 +11,23 @@ using namespace std::string_literals;
 namespace
 {
 
-command_line parse_in_usr(std::vector<std::string> arguments)
+command_line parse_in(const std::string& directory, std::vector<std::string> arguments)
 {
     std::vector<char*> argv = { nullptr };
     for (std::string& argument : arguments)
         argv.push_back(argument.data());
 
     const std::string previous = get_current_directory();
-    set_current_directory("/usr");
+    set_current_directory(directory.c_str());
     command_line cl;
     parse_command_line(int(argv.size()), argv.data(), &cl);
     set_current_directory(previous.c_str());
     return cl;
+}
+
+command_line parse_in_usr(std::vector<std::string> arguments)
+{
+    return parse_in("/usr", std::move(arguments));
 }
 
 } // namespace
@@ -34,7 +41,11 @@ TEST(CommandLine, Parses)
         { { "--help", "-xv" }, { .show_help = true, .show_version = true } },
         { { "--multiinstance", "--debug", "--new-window", "--add", "--wait", "--background", "--stay" },
           { {}, {}, {}, true, false, true, true, true, true, true } },
-        { { "--unknown", "--", "-xyz", "-psn_0_1", "", "--project" }, {} },
+        { { "--unknown", "-xyz", "-psn_0_1", "", "--project" }, {} },
+        { { "-w", "--", "--command", "exec", "-n", "-", "--", "p.corvane-project" },
+          { .files = { "/usr/--command", "/usr/exec", "/usr/-n", "/usr/-", "/usr/--" },
+            .projects = { "/usr/p.corvane-project" },
+            .wait_for_close = true } },
         { { "--command", "-n", "--file", "--add", "-" }, { .files = { "/usr/--add", "-" }, .commands = { "-n" } } },
         { { "x.corvane-project/", "--project", "p", "--file", "y.corvane-project" },
           { .files = { "/usr/y.corvane-project" }, .projects = { "/usr/x.corvane-project", "/usr/p" } } },
@@ -44,6 +55,21 @@ TEST(CommandLine, Parses)
     };
     for (auto& [arguments, expected] : cases)
         EXPECT_EQ(parse_in_usr(arguments), expected) << testing::PrintToString(arguments);
+}
+
+// As when a shell has written out "*".
+TEST(CommandLine, RunsNoCommandThatIsOnlyTheNamesOfTwoFiles)
+{
+    const temp_dir dir;
+    dir.write("--command", "");
+    dir.make_dir("folder");
+    std::filesystem::create_symlink("nowhere", dir / "exec {}");
+    for (const std::string value : { "folder", "exec {}" })
+        EXPECT_EQ(parse_in(dir.path(), { "--command", value }), command_line{ .files = { dir / value } });
+
+    EXPECT_EQ(parse_in(dir.path(), { "--command", "exit" }), command_line{ .commands = { "exit" } });
+    delete_file((dir / "--command").c_str());
+    EXPECT_EQ(parse_in(dir.path(), { "--command", "folder" }), command_line{ .commands = { "folder" } });
 }
 
 TEST(CommandLine, TravelsWithoutWhatOnlyTheHelperNeeds)
