@@ -4,6 +4,7 @@
 #include "base/log.h"
 
 #include <climits>
+#include <csignal>
 #include <fcntl.h>
 #include <filesystem>
 #include <memory>
@@ -235,6 +236,12 @@ bool write_file(const char* path, const void* data, uint64_t n, std::string* rea
     if (const auto tell = g_on_file_written.load())
         tell(path);
     return true;
+}
+
+void survive_file_size_limit()
+{
+    // The programs that this one starts would inherit an order to ignore the signal, but no handler.
+    std::signal(SIGXFSZ, [](int) {});
 }
 
 std::string system_error_text(int error_number)

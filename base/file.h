@@ -69,5 +69,8 @@ int64_t read_fully(int fd, void* out, size_t n);
 // Is told, on any thread, of each file that write_file has written. Null until somebody wants to know.
 extern std::atomic<void (*)(const char* path)> g_on_file_written;
 
+// Has a write beyond the limit on the size of files fail like one to a full disk. Otherwise it ends the program.
+void survive_file_size_limit();
+
 // The system's words for an error number, such as "Permission denied".
 std::string system_error_text(int error_number);

@@ -71,6 +71,7 @@ bool run(command_line cl)
 
 int main(int argc, char** argv)
 {
+    survive_file_size_limit();
     command_line cl;
     if (!parse_command_line(argc, argv, &cl))
         return EXIT_FAILURE;

@@ -94,6 +94,7 @@ int run_editor(int argc, char** argv, command_line* cl)
 int main(int argc, char** argv)
 {
     g_startup = timestamp_now();
+    survive_file_size_limit();
 
     command_line cl;
     if (!parse_command_line(argc, argv, &cl))

@@ -1,9 +1,12 @@
 #include "base/file.h"
+#include "tests/support/shell.h"
 #include "tests/support/temp_dir.h"
 
+#include <csignal>
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <memory>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 TEST(File, ReadsWholeRegularFilesOnly)
@@ -33,6 +36,20 @@ TEST(File, ReadsWholeRegularFilesOnly)
     uint64_t size = 1;
     ASSERT_TRUE(read_file(dir.write("empty", "").c_str(), 0, &data, &size));
     EXPECT_TRUE(std::unique_ptr<unsigned char[]>(data) && size == 0);
+}
+
+TEST(File, OnlyOtherProgramsEndAtTheLimitOnTheSizeOfFiles)
+{
+    const temp_dir dir;
+    survive_file_size_limit();
+    const rlimit limit = { 1000, 1000 };
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+
+    std::string reason;
+    EXPECT_FALSE(write_file((dir / "file").c_str(), std::string(2000, 'x').data(), 2000, &reason));
+    EXPECT_EQ(reason, "File too large");
+    const int status = std::system(("head -c 2000 /dev/zero >" + shell_word(dir / "other") + "; exit $?").c_str());
+    EXPECT_EQ(WEXITSTATUS(status), 128 + SIGXFSZ);
 }
 
 TEST(File, StampsAreInTimeOrder)

@@ -121,6 +121,13 @@ TEST_F(Corv, SaysThatARelativePathMeansNothingInADeletedFolder)
               (shell_result{ 1, "Unable to open notes.txt: The current folder no longer exists\n" }));
 }
 
+TEST_F(Corv, SaysThatItsInputIsBeyondTheLimitOnTheSizeOfFiles)
+{
+    const shell_result result = start("ulimit -f 0; echo piped | corv").get();
+    EXPECT_EQ(result.exit_status, 1);
+    EXPECT_THAT(result.output, HasSubstr("File too large"));
+}
+
 TEST_F(Corv, BeginsAnewWhenAnEditorThatQuitsHasNotHeardIt)
 {
     listen();
