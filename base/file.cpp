@@ -38,6 +38,20 @@ bool read_whole_file(const char* path, uint64_t max, MakeRoom make_room)
     return count == int64_t(size);
 }
 
+bool write_whole_file(file_writer& writer, const char* path, const void* data, uint64_t n, std::string* reason)
+{
+    writer.write(data, n);
+    if (!writer.commit())
+    {
+        if (reason)
+            *reason = writer.failure();
+        return false;
+    }
+    if (const auto tell = g_on_file_written.load())
+        tell(path);
+    return true;
+}
+
 } // namespace
 
 bool stat_file(const char* path, file_info* out)
@@ -226,16 +240,29 @@ bool read_file(const char* path, uint64_t max, unsigned char** data, uint64_t* s
 bool write_file(const char* path, const void* data, uint64_t n, std::string* reason)
 {
     file_writer writer(path);
-    writer.write(data, n);
-    if (!writer.commit())
-    {
-        if (reason)
-            *reason = writer.failure();
+    return write_whole_file(writer, path, data, n, reason);
+}
+
+bool write_file_unasked(const char* path, const void* data, uint64_t n, std::string* reason)
+{
+    file_writer writer(path, file_writer::not_through_links());
+    return write_whole_file(writer, path, data, n, reason);
+}
+
+bool write_file_below(const char* folder, const_substring name, const void* data, uint64_t n)
+{
+    const std::filesystem::path path = std::filesystem::path(name.str()).relative_path();
+    unique_fd reached(open(folder, O_PATH | O_DIRECTORY | O_CLOEXEC));
+    for (const std::filesystem::path& step : path.parent_path())
+        reached = unique_fd(
+            step == ".." ? -1 : openat(reached.get(), step.c_str(), O_PATH | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    if (!reached)
         return false;
-    }
-    if (const auto tell = g_on_file_written.load())
-        tell(path);
-    return true;
+
+    // The path is that of the folder which has been reached, whatever has its name by now.
+    const std::string target = "/proc/self/fd/" + std::to_string(reached.get()) + '/' + path.filename().string();
+    file_writer writer(target.c_str(), file_writer::not_through_links());
+    return writer.write(data, n) && writer.commit();
 }
 
 void survive_file_size_limit()

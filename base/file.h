@@ -66,8 +66,13 @@ int64_t read_fully(int fd, void* out, size_t n);
 
 // Replaces a file through a file_writer: a failure leaves the old one whole, and says why in *reason.
 [[nodiscard]] bool write_file(const char* path, const void* data, uint64_t n, std::string* reason = nullptr);
-// Is told, on any thread, of each file that write_file has written. Null until somebody wants to know.
+// The same for what nobody has asked to be written: a link in the file's place is replaced, never followed.
+[[nodiscard]] bool write_file_unasked(const char* path, const void* data, uint64_t n, std::string* reason = nullptr);
+// Is told, on any thread, of each file that these two have written. Null until somebody wants to know.
 extern std::atomic<void (*)(const char* path)> g_on_file_written;
+
+// For the editor's own data: also fails when a link or a ".." is on the way from the folder to the file.
+[[nodiscard]] bool write_file_below(const char* folder, const_substring name, const void* data, uint64_t n);
 
 // Has a write beyond the limit on the size of files fail like one to a full disk. Otherwise it ends the program.
 void survive_file_size_limit();

@@ -120,9 +120,19 @@ bool reserve_room(const unique_fd& file, uint64_t size)
 
 } // namespace
 
-file_writer::file_writer(const char* path)
+file_writer::file_writer(const char* path) : target_path(follow_links(path))
 {
-    if (!open_target(path) || !choose_way() || !create_temporary())
+    begin(!target_path.empty() && open_target(path, 0));
+}
+
+file_writer::file_writer(const char* path, not_through_links) : target_path(path)
+{
+    begin(open_target(path, O_NOFOLLOW));
+}
+
+void file_writer::begin(bool is_open)
+{
+    if (!is_open || !choose_way() || !create_temporary())
         fail();
 }
 
@@ -136,6 +146,8 @@ file_writer::~file_writer()
 
 void file_writer::close_to_others()
 {
+    if (target && target_status.st_uid != geteuid() && geteuid() != 0)
+        forget_target();
     if (S_ISREG(target_status.st_mode))
     {
         target_status.st_mode &= ~mode_t(S_IRWXG | S_IRWXO);
@@ -171,17 +183,25 @@ bool file_writer::commit()
     return target && was_refused() ? copy_into_place() : fail();
 }
 
-bool file_writer::open_target(const char* path)
+bool file_writer::open_target(const char* path, int link_flag)
 {
-    target_path = follow_links(path);
-    if (target_path.empty())
-        return false;
-
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.
-    target = unique_fd(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    target = unique_fd(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | link_flag));
     if (!target)
-        return errno == ENOENT;
-    return fcntl(target.get(), F_SETFL, 0) == 0 && fstat(target.get(), &target_status) == 0;
+        return errno == ENOENT || (link_flag && errno == ELOOP);
+    if (fcntl(target.get(), F_SETFL, 0) != 0 || fstat(target.get(), &target_status) != 0)
+        return false;
+    if (link_flag && target_status.st_nlink > 1)
+        forget_target();
+    return true;
+}
+
+// From here on there is only its name, which a new file takes over.
+void file_writer::forget_target()
+{
+    target.close();
+    target_status = {};
+    in_place = false;
 }
 
 // The path does not name a file that was reached through /proc after it lost its name, or by a link that has changed.

@@ -13,18 +13,27 @@
 // folder that takes no new file, an owner that cannot be kept) the synced temporary file is copied into the target, and
 // is kept when that fails. A target that cannot be opened for writing is never replaced.
 //
+// What is written without being asked for may lie among a stranger's files, where a link could lead the text to any
+// other file. With `not_through_links` a link in the target's place is not followed: the new file replaces it, and also
+// a file that has further names.
+//
 // Where the file system can, the temporary file has no name until it is complete, so that a kill leaves nothing behind,
 // or at the worst one complete file that the next save of the same target takes away.
 class file_writer
 {
 public:
+    struct not_through_links
+    {};
+
     explicit file_writer(const char* path);
+    file_writer(const char* path, not_through_links);
     file_writer(const file_writer&) = delete;
     file_writer& operator=(const file_writer&) = delete;
     // Without a commit the target stays as it was.
     ~file_writer();
 
-    // Before the first write: keeps the contents, the old ones too, from all users but the file's owner.
+    // Before the first write: keeps the contents, the old ones too, from all other users. A file that belongs to one of
+    // them gives way to a new one.
     void close_to_others();
 
     // After a failure this does nothing, so it is enough to look at the commit.
@@ -38,7 +47,9 @@ public:
     const file_info& written() const { return written_; }
 
 private:
-    bool open_target(const char* path);
+    void begin(bool is_open);
+    bool open_target(const char* path, int link_flag);
+    void forget_target();
     bool choose_way();
     bool create_temporary();
     bool create_temporary_in(const std::string& folder);

@@ -12,7 +12,7 @@ bool create_private_dir(const char* path)
 
 bool write_private_file(const char* path, const void* data, uint64_t n, std::string* reason)
 {
-    file_writer writer(path);
+    file_writer writer(path, file_writer::not_through_links());
     writer.close_to_others();
     writer.write(data, n);
     if (writer.commit())

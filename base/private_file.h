@@ -7,5 +7,5 @@
 // Also closes a folder that is there already.
 bool create_private_dir(const char* path);
 
-// Like write_file of base/file.h.
+// Like write_file_unasked of base/file.h.
 [[nodiscard]] bool write_private_file(const char* path, const void* data, uint64_t n, std::string* reason);

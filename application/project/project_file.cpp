@@ -59,7 +59,7 @@ bool replace(const std::string& path, const stored_project& old, const value_map
         write_pretty_value(project, &text);
 
     std::string reason;
-    return write_file(path.c_str(), text.data(), text.size(), &reason) || refuse(path, reason, complaint);
+    return write_file_unasked(path.c_str(), text.data(), text.size(), &reason) || refuse(path, reason, complaint);
 }
 
 value_array folder_entries(const value& project)

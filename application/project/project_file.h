@@ -9,7 +9,8 @@ inline constexpr char project_type_name[] = "Corvane Text Project";
 
 [[nodiscard]] bool read_project_file(const std::string& path, value* project, std::string* complaint);
 
-// Keeps the comments of the file that is there, and refuses to touch one that does not parse.
+// Keeps the comments of the file that is there, and refuses to touch one that does not parse. A link gives way to a
+// file of its own, since it may come from a stranger and lead anywhere.
 [[nodiscard]] bool write_project_file(const std::string& path, const value_map& project, std::string* complaint);
 
 // The entry "folders" of a project or a session, or else the one with its older name; null when there is neither.

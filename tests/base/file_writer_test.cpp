@@ -233,6 +233,57 @@ TEST_F(FileWriter, ClosesAFileToOtherUsers)
     }
 }
 
+TEST_F(FileWriter, KeepsPrivateWhatGoesIntoAFileOfAnotherUser)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "only root has files of several users";
+    chmod(file.c_str(), 0666);
+    const as_plain_user user;
+    ASSERT_TRUE(write_private_file(file.c_str(), "new", 3, &reason)) << reason;
+    EXPECT_EQ(status_of(file).st_uid, nobody);
+    EXPECT_EQ(status_of(file).st_mode & ALLPERMS, 0600u);
+}
+
+TEST_F(FileWriter, WritesNothingUnaskedThroughALink)
+{
+    fs::create_symlink("file", dir / "link");
+    fs::create_symlink("not yet", dir / "dangling");
+    fs::create_hard_link(file, dir / "twin");
+    for (const char* name : { "link", "dangling", "twin" })
+    {
+        EXPECT_TRUE(write_file_unasked((dir / name).c_str(), "new", 3, &reason)) << reason;
+        EXPECT_EQ(dir.read(name), "new");
+        EXPECT_FALSE(fs::is_symlink(dir / name)) << name;
+    }
+    EXPECT_EQ(dir.read("file"), "the old contents");
+    EXPECT_EQ(entry_count(), 4);
+
+    chmod(file.c_str(), 0640);
+    EXPECT_TRUE(write_file_unasked(file.c_str(), "new", 3));
+    EXPECT_EQ(status_of(file).st_mode & ALLPERMS, 0640u);
+}
+
+TEST_F(FileWriter, StaysBelowAFolder)
+{
+    dir.write("inside/a/file", "old");
+    dir.write("outside/file", "old");
+    fs::create_directory_symlink("inside", dir / "way in");
+    fs::create_directory_symlink("../outside", dir / "inside/way out");
+    const struct
+    {
+        const char* name;
+        bool written;
+    } cases[] = {
+        { "new", true },      { "a/file", true },    { "/a/./new", true },     { "way out/file", false },
+        { "../file", false }, { "a/../new", false }, { "a/missing/x", false }, { "..", false },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(write_file_below((dir / "way in").c_str(), c.name, "new", 3), c.written) << c.name;
+    EXPECT_EQ(dir.read("inside/a/file"), "new");
+    EXPECT_EQ(dir.read("outside/file"), "old");
+    EXPECT_EQ(dir.read("file"), "the old contents");
+}
+
 TEST_F(FileWriter, KeepsHardLinksTogether)
 {
     fs::create_hard_link(file, dir / "twin");

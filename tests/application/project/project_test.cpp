@@ -292,6 +292,29 @@ TEST_F(Project, ACombinedFileIsSplitOnlyWhenItsWorkspaceIsSafe)
     EXPECT_EQ(parsed(f.files.read("one.corvane-workspace")), parsed('{' + rest + '}'));
 }
 
+TEST_F(Project, IsNotWrittenThroughLinks)
+{
+    projects f;
+    const std::string mine = f.files.write("mine", "{\"mine\": 1}");
+    const auto link = [&](const std::string& name, const std::string& target) {
+        std::filesystem::create_symlink(target, f.files / name);
+    };
+    f.write("one", "{'side_bar_width': 222}");
+    link("one.corvane-workspace", "not yet");
+    link("two.corvane-project", mine);
+    link("two.corvane-workspace", mine);
+    f.switch_to("one");
+    EXPECT_EQ(f.editor->get_side_bar().width, 222);
+    f.switch_to("two");
+    f.add_folder("a");
+    f.shown.run("close_project");
+
+    EXPECT_EQ(parsed(f.text("two")), parsed("{'mine': 1, 'folders': [{'path': 'a'}]}"));
+    EXPECT_EQ(f.files.read("mine"), "{\"mine\": 1}");
+    EXPECT_FALSE(std::filesystem::exists(f.files / "not yet"));
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+}
+
 TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
 {
     projects f;
