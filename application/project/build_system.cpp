@@ -93,11 +93,6 @@ void expand_command_for_exec(value* command, const variable_map& variables)
 
 } // namespace
 
-bool is_build_file(const std::string& reference)
-{
-    return reference.starts_with('/') || reference.starts_with(packages_prefix);
-}
-
 std::span<const value> project_build_systems(const value& project_data)
 {
     return elements_of(project_data, "build_systems");

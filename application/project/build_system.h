@@ -11,9 +11,6 @@
 class catalogue;
 struct error;
 
-// Whether the reference is a path.
-bool is_build_file(const std::string& reference);
-
 // All entries of the project's list, also those without a name.
 std::span<const value> project_build_systems(const value& project_data);
 

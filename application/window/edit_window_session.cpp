@@ -72,7 +72,7 @@ void edit_window::update_session_settings(SP<settings> session)
 {
     value_map state;
     write_session(&state, window_only);
-    if (builds().is_chosen_from_project())
+    if (!project_file_name().empty())
         state.erase("build_system");
     session->values["new_window_settings"] = std::move(state);
     if (px_window_t* native = get_px_window())

@@ -20,8 +20,6 @@ public:
     int get_build_system_by_index() const; // -1 for none
     bool has_build_system_by_index(int index, const_substring* name) const;
     void set_build_system_by_index(int index);
-    // By its name, which means nothing to a window with another project.
-    bool is_chosen_from_project() const { return !build_system.empty() && !is_build_file(build_system); }
 
     // The reference in force; empty when none applies, which leaves the failure untouched. That may be null.
     std::string applied_build_system() const;

@@ -277,7 +277,8 @@ void window_project::clear_window()
     owner.groups().end_update();
     owner.folders().close_folder_list();
     owner.get_side_bar().end_update();
-    if (owner.builds().is_chosen_from_project())
+    // What has been chosen for a project may be its writer's, and run anything.
+    if (!project_file_name.empty())
         owner.builds().set_build_system("");
     owner.set_layout(grid_layout());
 }

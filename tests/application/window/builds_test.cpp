@@ -83,13 +83,24 @@ TEST_F(Builds, OfAProjectAreListedChosenAndRemembered)
     f.editor->read_session(session);
     EXPECT_EQ(f.editor->builds().chosen_build_system(), "Own");
     EXPECT_FALSE(f.editor->builds().save_all_on_build);
+}
 
-    // A window without the project could not build with it.
-    const auto for_new_windows = make_sp<settings>();
-    w.update_session_settings(for_new_windows);
-    EXPECT_FALSE(for_new_windows->find("new_window_settings")->as_map().contains("build_system"));
-    w.project().close_workspace();
-    EXPECT_EQ(w.builds().chosen_build_system(), "");
+TEST_F(Builds, ThatAProjectHasChosenEndWithIt)
+{
+    editor_fixture f;
+    f.files.write("p.corvane-project", "{}");
+    for (const std::string choice : { "Own", "/p/x.corvane-build", "Packages/User/x.corvane-build" })
+    {
+        f.files.write("p.corvane-workspace", R"({"build_system": ")" + choice + "\"}");
+        f.editor->project().switch_workspace(f.files / "p.corvane-project");
+        EXPECT_EQ(f.editor->builds().chosen_build_system(), choice);
+
+        const auto for_new_windows = make_sp<settings>();
+        f.editor->update_session_settings(for_new_windows);
+        EXPECT_FALSE(for_new_windows->find("new_window_settings")->as_map().contains("build_system"));
+        f.editor->project().close_workspace();
+        EXPECT_EQ(f.editor->builds().chosen_build_system(), "");
+    }
 }
 
 } // namespace
