@@ -38,7 +38,9 @@ std::string path_of(const std::string& reference, const catalogue& packages)
 {
     if (!reference.starts_with(packages_prefix))
         return reference;
-    return packages.root()->path.str() + '/' + reference.substr(packages_prefix.size());
+    string_buffer path;
+    packages.full_path(reference.substr(packages_prefix.size()), &path);
+    return path.str();
 }
 
 parsed_file parse_build_file(const std::string& path)

@@ -111,7 +111,10 @@ void catalogue::on_watch_event(const char* path, bool must_scan_subdirs, void* u
 
 void catalogue::full_path(const_substring relative, string_buffer* out) const
 {
-    join(root_->path, relative, out);
+    if (('/' + relative.str() + '/').find("/../") == std::string::npos)
+        join(root_->path, relative, out);
+    else
+        out->clear();
 }
 
 catalogue::dir* catalogue::find_exact_dir(const_substring path) const

@@ -99,7 +99,8 @@ public:
     void remove_change_listener(file_change_listener* listener) { listeners.remove(listener); }
 
     const dir* root() const { return root_.get(); }
-    // Replaces what the buffer held by the root's path, "/" and the relative path. Any thread may call it.
+    // Replaces what the buffer held by the root's path, "/" and the relative path. A ".." in that would lead out of the
+    // root, so it leaves the buffer empty, which no file has for its path. Any thread may call it.
     void full_path(const_substring relative, string_buffer* out) const;
 
     // By full path, or null. A folder's path may differ in case when there is no exact one; a file's name may not.

@@ -91,7 +91,7 @@ TEST(BuildSystem, NeverLosesAPathOnItsWay)
     expect_output("echo $project_path/build", {}, "");
 }
 
-TEST(BuildSystem, IsMatchedByItsSelector)
+TEST(BuildSystem, IsFoundByItsSelectorOrItsPath)
 {
     package_fixture f;
     f.write("A/first.corvane-build", R"({"selector": "source.a, source.b, source.c string"})");
@@ -108,6 +108,10 @@ TEST(BuildSystem, IsMatchedByItsSelector)
     };
     for (const auto& [scope, expected] : cases)
         EXPECT_EQ(match_build_system(scope, project, *f.packages()), expected) << scope;
+
+    value contents;
+    EXPECT_TRUE(read_build_system("Packages/B/last.corvane-build", project, *f.packages(), &contents, nullptr));
+    EXPECT_FALSE(read_build_system("Packages/A/../B/last.corvane-build", project, *f.packages(), &contents, nullptr));
 }
 
 } // namespace

@@ -41,6 +41,13 @@ TEST_F(Catalogue, WritesPaths)
         cat->full_path(relative, &out);
         EXPECT_EQ(out.view(), full);
     }
+    for (const char* outside : { "..", "../x", "A/../../x" })
+    {
+        cat->full_path(outside, &out);
+        EXPECT_EQ(out.view(), "") << outside;
+    }
+    cat->full_path("A/..b", &out);
+    EXPECT_EQ(out.view(), folder / "p/A/..b");
 }
 
 TEST_F(Catalogue, KeepsNamesApartThatDifferInCase)

@@ -5,6 +5,19 @@
 #include "ui/settings/startup_cache.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/files/memory_block.h"
+#include "zuradev/ui/text/files/package_files.h"
+
+namespace
+{
+
+bool writeInPackages(const std::string& path, const std::string& bytes)
+{
+    const std::string packages = toUtf8(toNativePath(L"Packages/"));
+    return !packages.empty() && path.starts_with(packages) &&
+           write_file_below(packages.c_str(), path.substr(packages.size()), bytes.data(), bytes.size());
+}
+
+} // namespace
 
 bool readFromFile(const std::wstring& path, BinaryInputStream& in)
 {
@@ -19,7 +32,7 @@ bool writeToFileCompressed(const std::wstring& path, uint32_t version, const Bin
 {
     const std::string target = toUtf8(path);
     const std::optional<std::string> bytes = pack_container(version, out.bytes());
-    if (!bytes || !write_file(target.c_str(), bytes->data(), bytes->size()))
+    if (!bytes || !writeInPackages(target, *bytes))
         return false;
     if (also_startup_cache)
         write_to_startup_cache(target, reinterpret_cast<const unsigned char*>(bytes->data()), bytes->size(),

@@ -6,7 +6,8 @@
 
 [[nodiscard]] bool readFromFile(const std::wstring& path, BinaryInputStream& in);
 
-// Every kind of cache has a version number of its own, and a file with another one is refused.
+// Every kind of cache has a version number of its own, and a file with another one is refused. Caches are written only
+// in the packages folder, and there through no link, since the file that one belongs to may be a stranger's.
 bool writeToFileCompressed(const std::wstring& path, uint32_t version, const BinaryOutputStream& out,
                            bool also_startup_cache);
 [[nodiscard]] bool readFromFileCompressed(const std::wstring& path, uint32_t version, BinaryInputStream& in);

@@ -6,8 +6,9 @@ using zevur::FileManager;
 
 std::wstring toNativePath(const std::wstring& path)
 {
-    const std::wstring realPath = FileManager::alive() ? FileManager::instance()->getRealPath(path) : L"";
-    return realPath.empty() ? path : realPath;
+    if (path.starts_with(L'/'))
+        return path;
+    return FileManager::alive() ? FileManager::instance()->getRealPath(path) : L"";
 }
 
 std::vector<std::wstring> findPackageFiles(const std::wstring& wildcard)

@@ -3,7 +3,8 @@
 
 #include "zuradev/ui/text/files/file_manager.h"
 
-// Where an engine path lies on the disk. A path under which nothing is mounted is a real one already.
+// Where an engine path lies on the disk. One that begins with "/" is a real path already. Any other that is not served,
+// such as one that leads out of the packages, gives the empty path.
 std::wstring toNativePath(const std::wstring& path);
 
 // The engine paths of the files in all packages whose name matches, sorted.

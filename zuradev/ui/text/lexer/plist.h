@@ -38,7 +38,7 @@ private:
 };
 
 // Reads the file at an engine path ("Packages/...") or a real one; any thread may. With useCache a binary copy is kept
-// beside the file, and read in its place while the file keeps its modification time. Throws ParseException.
+// beside a file of the packages, and read in its place while that keeps its modification time. Throws ParseException.
 void parsePropertyList(const std::wstring& path, boost::any& out, plist_context* context, bool useCache);
 
 // Makes the value a new T, for the caller to fill.

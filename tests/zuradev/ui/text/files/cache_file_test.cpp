@@ -1,9 +1,10 @@
 #include "tests/support/full_disk.h"
-#include "tests/support/temp_dir.h"
+#include "tests/support/package_fixture.h"
 #include "ui/settings/startup_cache.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/files/cache_file.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace std::string_literals;
@@ -72,7 +73,8 @@ TEST(BinaryStreams, ReadNoMoreThanIsThere)
 
 TEST(CacheFile, ReadsBackWhatWasWritten)
 {
-    const temp_dir folder;
+    const package_fixture packages;
+    const temp_dir& folder = packages.folder;
     const std::wstring path = fromUtf8(folder / "é.cache");
     // The last comes near the most that zlib can shrink anything.
     for (const std::string& body : { ""s, "abc"s, std::string(10'000'000, '\0') })
@@ -92,7 +94,8 @@ TEST(CacheFile, ReadsBackWhatWasWritten)
 
 TEST(CacheFile, RefusesWhatIsNotAWholeCacheOfThatVersion)
 {
-    const temp_dir folder;
+    const package_fixture packages;
+    const temp_dir& folder = packages.folder;
     const std::wstring path = fromUtf8(folder / "a.cache");
     BinaryInputStream in("before");
     EXPECT_FALSE(readFromFile(path, in));
@@ -114,9 +117,26 @@ TEST(CacheFile, RefusesWhatIsNotAWholeCacheOfThatVersion)
     EXPECT_EQ(rest(in), "before");
 }
 
+TEST(CacheFile, StaysInThePackagesFolder)
+{
+    const package_fixture packages;
+    const temp_dir elsewhere;
+    const std::string victim = elsewhere.write("victim", "precious");
+    std::filesystem::create_symlink(victim, packages.folder / "User/link.cache");
+    std::filesystem::create_directory_symlink(elsewhere.path(), packages.folder / "Linked");
+    const auto write = [](const std::string& path) {
+        return writeToFileCompressed(fromUtf8(path), version, streamOf("contents"), true);
+    };
+    for (const std::string& outside : { victim, packages.folder / "Linked/victim", packages.folder.path() + "/../x" })
+        EXPECT_FALSE(write(outside)) << outside;
+    EXPECT_TRUE(write(packages.folder / "User/link.cache"));
+    EXPECT_EQ(elsewhere.read("victim"), "precious");
+}
+
 TEST(CacheFile, GoesIntoTheStartupCacheOnlyWhenItWasWritten)
 {
-    const temp_dir folder;
+    const package_fixture packages;
+    const temp_dir& folder = packages.folder;
     const std::string path = folder / "a.cache";
     init_startup_cache((folder / "Startup.cache").c_str(), {});
     SP<file_data> entry;

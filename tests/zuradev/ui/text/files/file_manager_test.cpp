@@ -3,6 +3,7 @@
 #include "tests/support/package_fixture.h"
 #include "ui/settings/startup_cache.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/files/package_files.h"
 #include "zuradev/ui/text/files/test_file_system.h"
 
 #include <gmock/gmock.h>
@@ -56,6 +57,8 @@ TEST(FileManager, ServesThePackages)
 
     EXPECT_EQ(toUtf8(manager.getRealPath(L"Packages/User/none")), packages.folder / "User/none");
     EXPECT_EQ(manager.getRealPath(L"/etc/hosts"), L"");
+    EXPECT_EQ(toNativePath(L"/etc/hosts"), L"/etc/hosts");
+    EXPECT_EQ(toNativePath(L"Packages/User/../../hosts"), L"");
 
     std::vector<std::wstring> found = { L"Z", L"Packages/User/é.grammar" };
     manager.recurseFindFiles(L"Packages/Default/", L"*.grammar", found);

@@ -1,8 +1,8 @@
 #include "zuradev/ui/text/lexer/plist.h"
 
 #include "tests/support/log_capture.h"
+#include "tests/support/package_fixture.h"
 #include "tests/support/random_input.h"
-#include "tests/support/temp_dir.h"
 #include "tests/zuradev/ui/text/syntax/language_files.h"
 #include "zuradev/ui/text/files/wide_path.h"
 #include "zuradev/ui/text/lexer/plist_cache.h"
@@ -101,7 +101,8 @@ struct PropertyList : testing::Test
         return body.substr(0, body.size() - sizeof time);
     }
 
-    temp_dir folder;
+    const package_fixture packages;
+    const temp_dir& folder = packages.folder;
     const std::string path = folder / "a.plist";
     const std::string cachePath = path + ".cache";
 };
