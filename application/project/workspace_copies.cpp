@@ -5,12 +5,14 @@
 #include "base/file.h"
 #include "base/hash.h"
 #include "base/log.h"
+#include "base/path.h"
 #include "base/private_file.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "ui/settings/value_writer.h"
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
@@ -53,21 +55,49 @@ value_array unsaved_texts(const value_map& workspace)
     return texts;
 }
 
+std::pair<std::string, std::string> file_and_text(const value& buffer)
+{
+    std::string file, text;
+    get_child(buffer, "file", &file);
+    get_child(buffer, "contents", &text);
+    return { file, text };
+}
+
+bool holds_text(const value_array& texts, const value& text)
+{
+    return std::ranges::find(texts, file_and_text(text), file_and_text) != texts.end();
+}
+
+// Judges by where links lead. Hidden files are for programs, and some run what theirs say, as git does.
+bool is_plainly_below(const std::string& folder, const std::string& file)
+{
+    namespace fs = std::filesystem;
+    std::error_code failure;
+    const fs::path target = follow_links(file.c_str());
+    const fs::path way = (fs::canonical(target.parent_path(), failure) / target.filename())
+                             .lexically_relative(fs::canonical(folder, failure));
+    return !way.empty() &&
+           std::ranges::none_of(way, [](const fs::path& step) { return step.native().starts_with('.'); });
+}
+
+void part_from_file(value_map* buffer, const std::string& file)
+{
+    value_map options;
+    get_child(*buffer, "settings", &options);
+    options["name"] = "Unsaved: " + display_path(file);
+    (*buffer)["settings"] = std::move(options);
+    buffer->erase("file");
+}
+
 // Whatever no sheet shows gets a tab when the workspace is opened.
 void add_missing_texts(const value_map& copy, value_map* workspace)
 {
-    const auto identity = [](const value& buffer) {
-        std::pair<std::string, std::string> file_and_text;
-        get_child(buffer, "file", &file_and_text.first);
-        get_child(buffer, "contents", &file_and_text.second);
-        return file_and_text;
-    };
     const value_array present = unsaved_texts(*workspace);
     value& buffers = (*workspace)["buffers"];
     if (!buffers.is_array())
         buffers = value_array();
     for (const value& text : unsaved_texts(copy))
-        if (std::ranges::find(present, identity(text), identity) == present.end())
+        if (!holds_text(present, text))
             buffers.as_vector().push_back(text);
 }
 
@@ -110,21 +140,51 @@ void drop_workspace_copies(const std::string& project_path)
         delete_file(copy.name.str().c_str());
 }
 
-void add_kept_texts(const std::string& project_path, value_map* workspace)
+std::vector<value_map> read_workspace_copies(const std::string& project_path)
 {
     memory_arena arena(4096);
-    std::vector<file_info> copies = list_copies(project_path, &arena);
-    std::ranges::sort(copies, std::greater(), &file_info::mtime);
-    for (const file_info& copy : copies)
+    std::vector<file_info> files = list_copies(project_path, &arena);
+    std::ranges::sort(files, std::greater(), &file_info::mtime);
+    std::vector<value_map> copies;
+    for (const file_info& file : files)
     {
         std::string text;
         value contents;
-        if (!read_file(copy.name.str().c_str(), &text, INT64_MAX) || !parse_value(text, &contents) ||
-            !contents.is_map())
-            log_helper() << "Unable to read " << copy.name;
-        else if (workspace->empty())
-            *workspace = std::move(contents.as_map());
+        if (read_file(file.name.str().c_str(), &text, INT64_MAX) && parse_value(text, &contents) && contents.is_map())
+            copies.push_back(std::move(contents.as_map()));
         else
-            add_missing_texts(contents.as_map(), workspace);
+            log_helper() << "Unable to read " << file.name;
     }
+    return copies;
+}
+
+void part_strange_texts_from_files(const std::string& project_path, const std::vector<value_map>& copies,
+                                   value_map* workspace)
+{
+    const auto buffers = workspace->find("buffers");
+    if (buffers == workspace->end() || !buffers->second.is_array())
+        return;
+    const std::string folder = branch_path(project_path).str();
+    const auto is_known = [](const value& text) {
+        return [&text](const value_map& copy) { return holds_text(unsaved_texts(copy), text); };
+    };
+    for (value& buffer : buffers->second.as_vector())
+    {
+        std::string name;
+        const_substring contents;
+        if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())
+            continue;
+        const std::string file = make_full_path(folder, name);
+        if (!is_plainly_below(folder, file) && std::ranges::none_of(copies, is_known(buffer)))
+            part_from_file(&buffer.as_map(), file);
+    }
+}
+
+void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace)
+{
+    for (const value_map& copy : copies)
+        if (workspace->empty())
+            *workspace = copy;
+        else
+            add_missing_texts(copy, workspace);
 }

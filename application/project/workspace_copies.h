@@ -14,5 +14,14 @@ void drop_workspace_copy(const std::string& project_path, const std::string& ver
 bool has_workspace_copies(const std::string& project_path);
 void drop_workspace_copies(const std::string& project_path);
 
+// The newest first.
+std::vector<value_map> read_workspace_copies(const std::string& project_path);
+
+// Whoever wrote the project may have put unsaved texts into its workspace, for any file. So one that no copy has, and
+// that a save would write outside of the project's folder or to a hidden file, becomes an untitled document which names
+// the file. The folders that the project lists do not count, since they are its writer's choice too.
+void part_strange_texts_from_files(const std::string& project_path, const std::vector<value_map>& copies,
+                                   value_map* workspace);
+
 // Adds the unsaved texts that the workspace lacks. An empty one becomes the newest copy as a whole.
-void add_kept_texts(const std::string& project_path, value_map* workspace);
+void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace);

@@ -139,7 +139,9 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
     case workspace_state::malformed: keep_aside(path, "damaged", complaint); return false;
     case workspace_state::sound: break;
     }
-    add_kept_texts(project_path, &workspace->as_map());
+    const std::vector<value_map> copies = read_workspace_copies(project_path);
+    part_strange_texts_from_files(project_path, copies, &workspace->as_map());
+    add_kept_texts(copies, &workspace->as_map());
     commit(project_path);
     return true;
 }

@@ -1,7 +1,9 @@
 #include "application/window/window_folders.h"
+#include "base/path.h"
 #include "tests/support/application_test.h"
 #include "tests/support/value_literal.h"
 #include "ui/settings/value_conversion.h"
+#include "ui/settings/value_writer.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
@@ -106,6 +108,50 @@ TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
     windows().open_project(one);
     finish_work();
     EXPECT_THAT(texts(), UnorderedElementsAre("theirs", "first", "second"));
+}
+
+TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
+{
+    const std::string project = home.write("repo/p.corvane-project", R"({"folders": [{"path": ".."}]})");
+    const std::string mine = home.write("mine", "");
+    home.write("repo/src/old", "");
+    std::filesystem::create_directory_symlink("..", home / "repo/up");
+    std::filesystem::create_symlink("../later", home / "repo/link");
+    const auto write_workspace = [&](const std::vector<std::string>& files) {
+        value_array buffers;
+        for (const std::string& file : files)
+            buffers.push_back(value_map{ { "file", file }, { "contents", "theirs" } });
+        string_buffer text;
+        write_pretty_value(value_map{ { "buffers", buffers } }, &text);
+        home.write("repo/p.corvane-workspace", text.str());
+    };
+    // Those of unsaved documents; a name in () belongs to an untitled one.
+    const auto files = [&] {
+        std::vector<std::string> all;
+        for (const sheet* tab : editor().get_sheets())
+            all.push_back(tab->get_file_path().empty() ? '(' + tab->get_name() + ')' : tab->get_file_path());
+        return all;
+    };
+    start();
+    write_workspace({ "src/old", "src/new", "../mine", mine, "up/mine", "link", "missing/x", ".git/commondir" });
+    windows().open_project(project);
+    finish_work();
+    const auto untitled = [&](const std::string& name) { return "(Unsaved: " + display_path(home / name) + ')'; };
+    EXPECT_THAT(files(), ElementsAre(home / "repo/src/old", home / "repo/src/new", untitled("mine"), untitled("mine"),
+                                     untitled("repo/up/mine"), untitled("repo/link"), untitled("repo/missing/x"),
+                                     untitled("repo/.git/commondir")));
+    run("close_project");
+
+    // The user's own keep their files.
+    std::filesystem::remove(home / "repo/p.corvane-workspace");
+    windows().open_project(project);
+    editor().open_file(mine, FileEncoding::Undefined, -1, 0);
+    finish_work();
+    run("insert {'characters': 'text'}");
+    run("close_project");
+    windows().open_project(project);
+    finish_work();
+    EXPECT_THAT(files(), testing::Contains(mine));
 }
 
 TEST_F(Projects, ComeBackWithTheSession)
