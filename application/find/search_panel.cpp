@@ -22,10 +22,30 @@ enum column
 
 constexpr double least_field_width = 160;
 
-// With the focus it looks as it does under the pointer.
-class key_button final : public button_control
+// As high as the field of its row while that has one line, whatever the size of the font.
+class row_button : public button_control
 {
 public:
+    // Borrowed, and used as long as both have the same parent.
+    explicit row_button(control* field) : field(field) {}
+
+    control_size calculate_size() override
+    {
+        control_size size = button_control::calculate_size();
+        size.min.y = size.max.y = std::max(size.min.y, field->calculate_size().min.y);
+        return size;
+    }
+
+private:
+    control* const field;
+};
+
+// With the focus it looks as it does under the pointer.
+class key_button final : public row_button
+{
+public:
+    using row_button::row_button;
+
     // A narrow panel leaves it out.
     bool want_input_focus() override { return bounds().width() > 0; }
     void input_focus_gained() override { add_state(state_hover, true); }
@@ -92,11 +112,12 @@ void search_panel::add_row(grid_container& grid, int index) const
     const row& added = rows[size_t(index)];
     grid.row_weights[size_t(index)] = 1;
     grid.add_managed_child(new label_control(added.caption), index, caption_column, align_right);
-    grid.add_managed_child(wrap_with_text_entry(added.field), index, field_column);
+    const SP<control> field = wrap_with_text_entry(added.field);
+    grid.add_managed_child(field, index, field_column);
     int next_column = first_button_column;
     for (const button& wanted : added.buttons)
     {
-        const SP<button_control> made = wanted.takes_keys ? new key_button : new button_control;
+        const SP<row_button> made = wanted.takes_keys ? new key_button(field.get()) : new row_button(field.get());
         made->set_text(wanted.caption);
         made->command_name = wanted.command;
         made->set_on_click(wanted.run);
@@ -121,16 +142,9 @@ void search_panel::create_controls()
     add_child(make_panel_frame(grid));
 }
 
-control_size search_panel::calculate_size()
-{
-    create_controls();
-    return dialog_panel_control::calculate_size();
-}
-
 void search_panel::show(sheet*, const value& args)
 {
-    // The height may come from a session with a smaller font.
-    height = std::max(height, calculate_size().min.y);
+    create_controls();
     show_again(args);
 }
 

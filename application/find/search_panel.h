@@ -23,10 +23,12 @@ public:
     bool will_handle_show_again(const value&) override { return true; }
     bool show_again(const value& args) override;
 
-    control_size calculate_size() override;
     bool pre_handle_event(const px_event_t* event) override;
 
 protected:
+    // A line for each field, however long the text in it.
+    double natural_height() override { return calculate_size().min.y; }
+
     enum option_group : unsigned
     {
         matching_options = 1,

@@ -43,6 +43,11 @@ control_size dialog_panel_control::calculate_size()
     return first_child() ? first_child()->calculate_size() : control_size{};
 }
 
+double dialog_panel_control::wanted_height()
+{
+    return std::max(calculate_size().min.y, height > 0 ? height : natural_height());
+}
+
 void dialog_panel_control::on_layout()
 {
     if (first_child())

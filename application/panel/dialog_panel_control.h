@@ -46,9 +46,16 @@ public:
     void on_child_size_dirty(control* child) override;
     bool pre_handle_event(const px_event_t* event) override;
 
+    // As high as the user has dragged it, or else its natural height; and never too low for its controls.
+    double wanted_height();
+
     // Borrowed; null while the panel belongs to no window.
     class handler* handler = nullptr;
 
-    // As the user last sized it; 0 until it is first shown or restored.
+    // As the user last dragged it; 0 for never.
     double height = 0;
+
+protected:
+    // Follows the theme and the font.
+    virtual double natural_height() { return calculate_size().preferred.y; }
 };

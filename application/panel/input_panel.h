@@ -28,6 +28,9 @@ public:
     bool pre_handle_event(const px_event_t* event) override;
 
 private:
+    // One line, however long the text.
+    double natural_height() override { return calculate_size().min.y; }
+
     struct question
     {
         text_callback on_done;

@@ -3,6 +3,7 @@
 #include "application/window/edit_window.h"
 #include "application/window/panel_host.h"
 #include "application/window/side_bar.h"
+#include "px/event.h"
 #include "ui/widgets/drag_resizer.h"
 
 namespace
@@ -37,7 +38,7 @@ void edit_window::on_layout()
         place_at_bottom(&bar, height < room.height() ? height : 0, &room);
     }
     if (dialog_panel_control* panel = panels().current_panel())
-        place_at_bottom(panel, std::min(std::floor(room.height() * max_panel_share), panel->height), &room);
+        place_at_bottom(panel, std::min(std::floor(room.height() * max_panel_share), panel->wanted_height()), &room);
     if (control* side = get_side_bar().get_control(); side->parent())
     {
         room.x1 = std::max(0.0, std::trunc(std::min(get_side_bar().width, room.width() - min_groups_width)));
@@ -50,7 +51,10 @@ void edit_window::create_tracking_rects(std::vector<tracking_rect>* rects)
 {
     if (dialog_panel_control* panel = panels().current_panel())
         if (const control_size size = panel->calculate_size(); size.min.y != size.max.y)
-            calculate_tracking_rect(panel, &panel->height, size.min.y, control_side::top, panel_splitter, rects);
+        {
+            const double height = panel->bounds().height();
+            calculate_tracking_rect(panel, &height, size.min.y, control_side::top, panel_splitter, rects);
+        }
 
     if (side_bar& side = get_side_bar(); side.get_control()->parent())
         calculate_tracking_rect(side.get_control(), &side.width, side_bar::minimum_width, control_side::right,
@@ -63,8 +67,13 @@ SP<drag_handler> edit_window::drag_tracking_rect(int id, const px_mouse_button_e
     if (dialog_panel_control* panel = panels().current_panel(); panel && id == panel_splitter)
     {
         const control_size size = panel->calculate_size();
-        panel->height = panel->bounds().height();
-        return create_drag_resizer(panel, &panel->height, size.min.y, size.preferred.y, control_side::bottom, press);
+        const double dragged = std::exchange(panel->height, panel->bounds().height());
+        const SP<drag_handler> drag =
+            create_drag_resizer(panel, &panel->height, size.min.y, size.preferred.y, control_side::bottom, press);
+        // A press alone drags nothing; a double click has its effect at once.
+        if (press->action != px_button_action_t::double_click)
+            panel->height = dragged;
+        return drag;
     }
     if (side_bar& side = get_side_bar(); side.get_control()->parent() && id == side_bar_splitter)
     {

@@ -84,11 +84,8 @@ void panel_host::switch_to(dialog_panel_control* panel, const value& args)
         root->remove_child(previous);
         previous->give_way(panel);
     }
-    // Its size depends on the theme, which it gets in the window.
     if (!panel->parent())
         root->add_child(panel);
-    if (panel->height == 0)
-        panel->height = float(panel->calculate_size().preferred.y);
     current = panel;
     panel->show(sheets->get_selected_sheet(true), args);
     root->mark_layout_dirty();

@@ -4,6 +4,7 @@
 #include "px/event.h"
 #include "ui/control/properties.h"
 #include "ui/control/scroll_animation.h"
+#include "ui/control/size_change.h"
 #include "ui/widgets/scroll_bars.h"
 #include "ui/window/window.h"
 
@@ -319,9 +320,9 @@ void scroll_area_control::request_layout()
 
 void scroll_area_control::run_layout()
 {
-    if (!content_preferred_size)
-        content_preferred_size = content->calculate_size().preferred;
-    const point preferred = *content_preferred_size;
+    if (!content_size)
+        content_size = content->calculate_size();
+    const point preferred = content_size->preferred;
     const auto bars_for = [&](point room) -> scroll_bars::choice {
         if (!show_scroll_bars)
             return {};
@@ -385,17 +386,21 @@ void scroll_area_control::place_headers(rect outer)
 // It is never smaller than the view.
 void scroll_area_control::place_content(point position)
 {
-    const point view = get_view_size(), preferred = *content_preferred_size;
+    const point view = get_view_size(), preferred = content_size->preferred;
     content->set_bounds(rect_at(point{} - position, { std::max(view.x, preferred.x), std::max(view.y, preferred.y) }));
 }
 
 void scroll_area_control::on_preferred_size_changed()
 {
-    const point preferred = content->calculate_size().preferred;
+    const control_size size = content->calculate_size();
     const point tracked = target->get_tracked_position(), current = get_position(true);
     const bool keeps_end = follows_end();
-    const bool is_same = content_preferred_size == preferred;
-    content_preferred_size = preferred;
+    const bool is_same = content_size && content_size->preferred == size.preferred;
+    const bool needs_other_room = content_size && content_size->min != size.min;
+    content_size = size;
+    // More or less to scroll is no matter for whoever places the area.
+    if (needs_other_room)
+        report_size_change(this);
 
     point position = tracked;
     if (stick_to_top && current.y == 0)
@@ -416,12 +421,12 @@ void scroll_area_control::on_preferred_size_changed()
 bool scroll_area_control::follows_end()
 {
     const double top = get_position(true).y;
-    return stick_to_bottom && content_preferred_size && !(stick_to_top && top == 0) && top == end_position();
+    return stick_to_bottom && content_size && !(stick_to_top && top == 0) && top == end_position();
 }
 
 double scroll_area_control::end_position() const
 {
-    return std::max(std::floor(content_preferred_size->y - viewport->bounds().height()), 0.0);
+    return std::max(std::floor(content_size->preferred.y - viewport->bounds().height()), 0.0);
 }
 
 void scroll_area_control::apply_background_color_tint()

@@ -112,7 +112,7 @@ private:
     control* const viewport;
     const std::unique_ptr<scroll_bars> bars;
     std::array<control*, 4> headers{}; // by side
-    std::optional<point> content_preferred_size;
+    std::optional<control_size> content_size;
     layout_phase layout_state = layout_phase::idle;
     bool want_vertical_bar = true;
     bool want_horizontal_bar = true;

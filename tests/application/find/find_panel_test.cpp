@@ -70,6 +70,27 @@ TEST_F(FindPanel, LeavesRoomToTypeInAnyWindow)
         }
 }
 
+TEST_F(FindPanel, AndTheOthersAreAsHighAsTheirFontNeeds)
+{
+    find_fixture f;
+    for (const char* name : { "find", "replace", "find_in_files", "input", "console" })
+    {
+        f.editor->show_panel(name, {});
+        dialog_panel_control* const panel = f.editor->panels().current_panel();
+        const auto height_with = [&](int font_size) {
+            f.prefer("{'font_size': " + std::to_string(font_size) + "}");
+            f.editor->update_layout();
+            const control& frame = *find_control<text_line_control>(panel);
+            EXPECT_GE(frame.bounds().height(), const_cast<control&>(frame).calculate_size().min.y) << name << font_size;
+            return panel->bounds().height();
+        };
+        const double usual = height_with(13);
+        EXPECT_GT(height_with(24), usual) << name;
+        EXPECT_EQ(height_with(13), usual) << name;
+        EXPECT_EQ(panel->height, 0) << name << " counts as dragged";
+    }
+}
+
 TEST_F(FindPanel, FindsHighlightsAndCounts)
 {
     find_fixture f;

@@ -166,6 +166,8 @@ TEST_F(Panels, KeepTheHeightThatTheUserDragsThemTo)
     };
     EXPECT_EQ(shown_height("one"), 40);
     const rect first = f.one->bounds();
+    f.shown.click({ 300, first.y1 });
+    EXPECT_EQ(f.one->height, 0);
     f.shown.drag({ 300, first.y1 }, { 300, first.y1 - 60 });
     EXPECT_EQ(shown_height("three"), 40);
     EXPECT_EQ(shown_height("one"), 100);

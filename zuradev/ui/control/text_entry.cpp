@@ -1,6 +1,7 @@
 #include "zuradev/ui/control/text_entry.h"
 
 #include "ui/control/meta_class.h"
+#include "ui/control/size_change.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -20,6 +21,23 @@ const meta_class* text_line_control::class_get_class()
     static const meta_class meta("text_line_control", create_property_map(),
                                  themed_container_control::class_get_class());
     return &meta;
+}
+
+void text_line_control::on_layout()
+{
+    themed_container_control::on_layout();
+    rect room = content_bounds();
+    const double line = std::ceil(frame_content->view->lineHeight()), spare = room.height() - line;
+    if (!first_child() || spare <= 0 || spare >= line)
+        return;
+    room.y1 += std::floor(spare / 2);
+    room.y2 = room.y1 + line;
+    first_child()->set_bounds(room);
+}
+
+void text_line_control::on_child_size_dirty(control*)
+{
+    request_layout_and_report(this);
 }
 
 void text_line_control::calculate_tint()
