@@ -18,6 +18,8 @@ public:
 
     // Runs when folders have been added, removed or reordered, but not for what changes inside them.
     std::function<void()> on_folders_changed;
+    // Runs when the rows have followed such a change, or a part of the first scan.
+    std::function<void()> on_files_changed;
 
     // False for a path that is in the list already. It need not exist. Unless silent, the status bar follows the scan.
     bool add_directory(const_substring path, bool silent, const include_exclude_filter& file_filter,

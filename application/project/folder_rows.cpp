@@ -15,8 +15,10 @@ std::string own_name(const_substring path)
 
 } // namespace
 
-folder_catalogue_data_source::folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name)
-    : catalogue_data_source(cat), title_(display_name.empty() ? own_name(cat->root()->path) : display_name)
+folder_catalogue_data_source::folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name,
+                                                           std::function<void()> on_changes)
+    : catalogue_data_source(cat), title_(display_name.empty() ? own_name(cat->root()->path) : display_name),
+      on_changes(std::move(on_changes))
 {}
 
 SP<control> folder_catalogue_data_source::create_control(int row)
@@ -25,6 +27,12 @@ SP<control> folder_catalogue_data_source::create_control(int row)
     label->set_theme_class_name("sidebar_label");
     label->calculate_bounds();
     return label;
+}
+
+void folder_catalogue_data_source::end_changes()
+{
+    catalogue_data_source::end_changes();
+    on_changes();
 }
 
 int folder_list_data_source::folder_with_top_row(int row)

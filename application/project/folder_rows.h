@@ -4,21 +4,27 @@
 #include "ui/table/catalogue_data_source.h"
 #include "ui/table/concat_table_data_source.h"
 
+#include <functional>
+
 class folder_list;
 
-// One folder, whose top row may show a name of the user's in place of its own.
+// One folder, whose top row may show a name of the user's in place of its own. The function runs when the rows have
+// followed the disk.
 class folder_catalogue_data_source final : public catalogue_data_source
 {
 public:
-    folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name);
+    folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name,
+                                 std::function<void()> on_changes);
 
     // What the top row says.
     const std::string& title() const { return title_; }
 
     SP<control> create_control(int row) override;
+    void end_changes() override;
 
 private:
     const std::string title_;
+    const std::function<void()> on_changes;
 };
 
 // All folders, one after the other. They are reordered by dragging one top row onto another.

@@ -32,6 +32,7 @@ folder_list* window_folders::new_folder_list()
     drop_list();
     folders = make_sp<folder_list>(owner.services().file_system, owner.services().preferences);
     folders->on_folders_changed = [this] { owner.project().sync_project(); };
+    folders->on_files_changed = [this] { files_changed(); };
     folder_rows = std::make_unique<group_table_data_source>(folders->get_data_source());
     folder_rows->set_parent_name("FOLDERS");
     folder_click_handler = std::make_unique<folder_handler>(owner, *folders);
@@ -59,7 +60,7 @@ void window_folders::drop_list()
     owner.get_side_bar().remove_section(folder_rows.get(), folder_click_handler.get());
     folder_click_handler.reset();
     folder_rows.reset();
-    folders->on_folders_changed = nullptr;
+    folders->on_folders_changed = folders->on_files_changed = nullptr;
     folders.reset();
 }
 
@@ -131,14 +132,22 @@ void window_folders::reveal_in_side_bar(const_substring path)
 
 void window_folders::follow_sheet(const sheet* shown)
 {
-    const int row = folders && shown ? folders->row_for_file(shown->get_file_path()) : -1;
-    if (row < 0)
+    if (!folders)
         return;
-    const int visible_row = tree().map_source_row_to_local(source_row(row));
+    const int row = shown ? folders->row_for_file(shown->get_file_path()) : -1;
+    const int visible_row = row < 0 ? -1 : tree().map_source_row_to_local(source_row(row));
     // Among the open files the sheet has a row of its own, which stays selected.
     const bool exclusive = !owner.display().current_settings().show_open_files && !tree().is_selected(visible_row);
     tree().select_row(visible_row,
                       select_flag_keep_primary | select_flag_no_notify | (exclusive ? select_flag_clear : 0u));
+}
+
+// The sheet's file may have got its row only now. What is selected among the folders stays.
+void window_folders::files_changed()
+{
+    const auto& selected = tree().get_selection().spans();
+    if (selected.empty() || selected.back().end <= tree().map_source_row_to_local(source_row(heading_row)))
+        follow_sheet(owner.get_selected_sheet(true));
 }
 
 int window_folders::map_side_bar_row_to_folder_list_row(int row) const

@@ -37,13 +37,15 @@ public:
 
     // Selects the file's row, after showing the side bar and expanding what hides the row.
     void reveal_in_side_bar(const_substring path);
-    // Selects the row of the sheet's file if it is in sight, and does not open it. Null does nothing.
+    // Selects the row of the sheet's file, without opening it. When that has none in sight, or for null, no file is
+    // selected, unless the tree also shows the open files.
     void follow_sheet(const sheet* shown);
     // From a visible row of the tree; -1 for the heading and for the rows of other sections.
     int map_side_bar_row_to_folder_list_row(int row) const;
 
 private:
     void drop_list();
+    void files_changed();
     void expand_last_folder();
     tree_control& tree() const;
     // Among all rows of the side bar, the hidden ones too.

@@ -122,6 +122,29 @@ TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
     EXPECT_EQ(f.side_bar_rows(), "OPEN FILES [a.txt] b.txt FOLDERS p src deep b.txt [a.txt] z.txt");
 }
 
+TEST_F(SideBarFolders, LightTheFileInFrontAndNoOther)
+{
+    project_fixture f;
+    write_tree(f);
+    f.open("p/a.txt");
+    f.add_folder("p"); // which is read only now
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p src [a.txt] z.txt");
+    f.open("outside");
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p src a.txt z.txt");
+
+    f.editor->open_file(f.files / "p/new.txt", FileEncoding::Undefined, -1, 0);
+    f.settle();
+    f.shown.type("x");
+    f.shown.run("save");
+    EXPECT_TRUE(run_until([&] { return f.side_bar_rows() == "FOLDERS p src a.txt [new.txt] z.txt"; }));
+
+    // What the user has selected stays when files come and go.
+    click(f, "src");
+    f.files.write("p/more.txt", "");
+    EXPECT_TRUE(run_until([&] { return f.side_bar_rows().find("more.txt") != std::string::npos; }));
+    EXPECT_THAT(f.side_bar_rows(), HasSubstr("[src]"));
+}
+
 TEST_F(SideBarFolders, AreWalkedAndOpenedWithTheKeys)
 {
     project_fixture f;
