@@ -10,7 +10,7 @@
 namespace
 {
 
-constexpr float iconColumnWidth = 14;
+constexpr float iconColumnWidth = themeImageSize;
 constexpr float numberPadding = 3; // on their right
 constexpr float foldColumnWidth = 12;
 

@@ -303,25 +303,25 @@ TEST_F(ViewDrawing, GuidesRunThroughBlankLinesAndShowTheCaretsBlock)
 TEST_F(ViewDrawing, TheGutterNumbersLinesAndMarksCarets)
 {
     f.reset(repeated("\n", 8));
-    EXPECT_EQ(f.view->gutterWidth(false), 14);
+    EXPECT_EQ(f.view->gutterWidth(false), 16);
     f.reset("a|\n«b\n»c\nd\ne\nf\n\n\n\n");
     f.view->fold({ 7, 11 });
-    EXPECT_EQ(f.view->gutterWidth(true), 37);
+    EXPECT_EQ(f.view->gutterWidth(true), 39);
     EXPECT_THAT(drawGutter().drawn("text", style().gutterForeground),
-                ElementsAre("24,0 1", "24,10 2", "24,20 3", "24,30 4", "24,40 7", "24,50 8", "24,60 9", "14,70 10"));
-    EXPECT_THAT(canvas.drawn("quad", style().lineHighlight), ElementsAre("0,0 53,9", "0,20 49,29"));
-    EXPECT_THAT(highlights, ElementsAre(interval2d{ 53, 0, 400, 9 }));
+                ElementsAre("26,0 1", "26,10 2", "26,20 3", "26,30 4", "26,40 7", "26,50 8", "26,60 9", "16,70 10"));
+    EXPECT_THAT(canvas.drawn("quad", style().lineHighlight), ElementsAre("0,0 55,9", "0,20 51,29"));
+    EXPECT_THAT(highlights, ElementsAre(interval2d{ 55, 0, 400, 9 }));
 
     f.view->overwrite = true;
     f.set("{'highlight_line': false, 'fold_buttons': false}");
-    EXPECT_THAT(drawGutter().drawn("quad"), ElementsAre("0,0 37,9", "0,10 37,19"));
+    EXPECT_THAT(drawGutter().drawn("quad"), ElementsAre("0,0 39,9", "0,10 39,19"));
     EXPECT_THAT(highlights, IsEmpty());
 
     f.reset(repeated("\n", 8));
-    EXPECT_EQ(f.view->gutterWidth(true), 27);
+    EXPECT_EQ(f.view->gutterWidth(true), 29);
     f.reset("");
-    EXPECT_THAT(drawGutter().drawn("text"), ElementsAre("14,0 1"));
-    EXPECT_THAT(canvas.drawn("quad"), ElementsAre("0,0 27,9"));
+    EXPECT_THAT(drawGutter().drawn("text"), ElementsAre("16,0 1"));
+    EXPECT_THAT(canvas.drawn("quad"), ElementsAre("0,0 29,9"));
 }
 
 TEST_F(ViewDrawing, ImagesShowOnceTheyAreLoaded)
