@@ -75,7 +75,7 @@ void SelectorStyler::loadFromFile(const std::wstring& path)
     }
     catch (const boost::bad_any_cast&)
     {
-        throw ParseException("Unabled to open color scheme " + toUtf8(path) + ": malformed plist");
+        throw ParseException("Unable to open color scheme " + toUtf8(path) + ": malformed plist");
     }
 
     defaultDescription.background = {};

@@ -130,7 +130,7 @@ TEST_F(Stylers, AFaultySchemeIsReportedAndGivesTheDefault)
     EXPECT_EQ(manager->load(L"")->selectorStyler, builtIn);
     EXPECT_THAT(packages.shown_errors(), testing::IsEmpty());
 
-    const char* const malformed = "Unabled to open color scheme Packages/User/A.tmTheme: malformed plist";
+    const char* const malformed = "Unable to open color scheme Packages/User/A.tmTheme: malformed plist";
     struct
     {
         std::string top;
