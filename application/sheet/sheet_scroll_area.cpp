@@ -23,7 +23,12 @@ void sheet_scroll_area::scroll_to(point position, bool animate, bool clamp)
 {
     // A sheet that is not on display has nothing to show of an animation, and no clock for it.
     animate = animate && laid_out && get_window();
-    scroll_when_laid_out([=, this] { scroll_area_control::scroll_to(position, animate, clamp); });
+    // Till then the font may change.
+    const double line_height = get_step_size().y;
+    scroll_when_laid_out([=, this] {
+        const double y = std::round(position.y * get_step_size().y / line_height);
+        scroll_area_control::scroll_to({ position.x, y }, animate, clamp);
+    });
 }
 
 void sheet_scroll_area::on_layout()

@@ -1,5 +1,7 @@
 #include "application/window/window_display.h"
 #include "tests/application/window/window_test.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
 {
@@ -79,6 +81,31 @@ TEST_F(Session, TheTabBelowAPreviewIsInFrontOfTheEmptyPageOfANewWindow)
     other.read_session(session_of(*f.editor));
     finish_reading(other);
     EXPECT_EQ(describe_tabs(other), "a [b] c");
+}
+
+TEST_F(Session, ATabComesBackAtItsPlaceAfterAChangeOfTheFontThatItDidNotSee)
+{
+    const auto first_row_in_view = [](edit_window& editor) {
+        editor.select_by_index(0);
+        editor.update_layout();
+        const SP<TextBufferView> view = editor.get_selected_sheet(true)->get_view();
+        int row = -1, column = -1;
+        view->buffer()->extractRowColumn(view->visibleRegion().begin(), row, column);
+        return row;
+    };
+    editor_fixture f;
+    const SP<TextBufferView> view = f.open("long", std::string(500, '\n'))->get_view();
+    view->setTranslationY(200.5 * view->lineHeight(), false);
+    f.open("other");
+    f.prefer("{'font_size': 24}");
+    const value_map session = session_of(*f.editor);
+    EXPECT_EQ(first_row_in_view(*restore(f, session).editor), 200);
+
+    // The same in a window where it has not been on display at all.
+    edit_window& later = *restore(f, session).editor;
+    f.prefer("{'font_size': 10}");
+    EXPECT_EQ(first_row_in_view(*restore(f, session_of(later)).editor), 200);
+    EXPECT_EQ(first_row_in_view(later), 200);
 }
 
 TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)

@@ -82,7 +82,10 @@ void TextBufferView::applyOptions()
 {
     buffer_->apply(options_);
     const bool wasWrapping = style_.geometry.wordWrap;
+    const double lineHeightBefore = lineHeight();
     style_.apply(options_);
+    if (lineHeightBefore > 0 && lineHeight() != lineHeightBefore)
+        viewport.scaleTranslation(lineHeight() / lineHeightBefore);
     buffer_->syntax(style_.geometry.syntax);
     buffer_->storage().styler(style_.geometry.colourSchemePath);
     layoutChanged();

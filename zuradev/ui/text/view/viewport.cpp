@@ -17,6 +17,12 @@ void Viewport::setTranslation(point target, bool animate, double instantDistance
         translationChanged(target, animate);
 }
 
+void Viewport::scaleTranslation(double factor)
+{
+    for (point* translation : { &translation_, &renderTranslation_ })
+        translation->y = std::round(translation->y * factor);
+}
+
 void Viewport::setRenderTranslation(point render, point target)
 {
     renderTranslation_ = render;

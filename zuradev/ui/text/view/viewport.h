@@ -25,6 +25,9 @@ public:
     // For the owner, as its animation goes on. It tells nobody.
     void setRenderTranslation(point render, point target);
 
+    // After a change of the font: about the same text stays in view, also where the owner does not lay it out now.
+    void scaleTranslation(double factor);
+
     // The owner sets all of these.
     double width = 0;
     double height = 0;
