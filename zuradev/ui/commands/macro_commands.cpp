@@ -63,16 +63,23 @@ std::string macro_file_caption(const command_call& call)
 }
 
 constexpr command_row rows[] = {
-    { .name = "start_record_macro", .run = on_view<start_record_macro>, .in_widgets = false },
+    // A recording begins outside of all groups, or the command that begins it would be the first step.
+    {
+        .name = "start_record_macro",
+        .run = on_view<start_record_macro>,
+        .undo = undo_group::none,
+        .in_widgets = false,
+    },
     { .name = "stop_record_macro", .run = on_view<stop_record_macro>, .in_widgets = false },
     {
         .name = "toggle_record_macro",
         .run = toggle_record_macro_command,
+        .undo = undo_group::none,
         .in_widgets = false,
         .description = record_caption,
     },
     { .name = "run_macro", .run = run_macro_command, .in_widgets = false, .is_enabled = on_view<hasMacro> },
-    { .name = "save_macro", .run = save_macro_command, .in_widgets = false },
+    { .name = "save_macro", .run = save_macro_command, .undo = undo_group::none, .in_widgets = false },
     { .name = "run_macro_file", .run = run_macro_file_command, .description = macro_file_caption },
 };
 

@@ -111,6 +111,15 @@ TEST_F(Macros, AreRecordedPlayedAndSaved)
     EXPECT_THAT(f.services.shown_errors(), testing::ElementsAre(HasSubstr("Unable to save " + path)));
 }
 
+TEST_F(Macros, HoldStepsThatChangedNothingWhileTheyWereRecorded)
+{
+    command_fixture f("|ab\ncd");
+    f.run({ "start_record_macro", "move_to {'to': 'bol'}", "insert {'characters': '<'}", "move_to {'to': 'eol'}",
+            "insert {'characters': '>'}", "move {'by': 'lines', 'forward': true}", "stop_record_macro" });
+    EXPECT_EQ(f.status(), "Recorded macro with 5 commands");
+    f.expect({ { "ab\nc|d", { "run_macro" }, "ab\n<cd>|" } });
+}
+
 TEST_F(Macros, ThatAreBrokenSayWhy)
 {
     const std::string itself = R"({"command": "run_macro_file", "args": {"file": "Packages/User/m"}})";

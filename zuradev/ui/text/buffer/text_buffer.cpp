@@ -197,7 +197,7 @@ Change TextBuffer::closeAction(bool leaveOpen, bool keepIfEmpty)
     }
 
     Change change = history.openChange();
-    if (change == Change::None && !keepIfEmpty)
+    if (change == Change::None && !keepIfEmpty && !history.isRecordingStep())
     {
         history.dropGroup();
         storage_->endEdits();

@@ -137,6 +137,11 @@ CommandHistoryEntry UndoHistory::commandHistory(int index, bool modifyingOnly) c
     return {};
 }
 
+bool UndoHistory::isRecordingStep() const
+{
+    return isRecordingMacro() && !openGroup->command.str().empty();
+}
+
 std::vector<std::string> UndoHistory::endRecordMacro()
 {
     seal();

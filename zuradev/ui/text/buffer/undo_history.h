@@ -86,6 +86,9 @@ public:
     CommandHistoryEntry commandHistory(int index, bool modifyingOnly) const;
     void beginRecordMacro() { setMark(macroStart); }
     bool isRecordingMacro() const { return macroStart != none; }
+    // Whether the open action is a step of the macro. That counts where it changes nothing, too: the macro may be
+    // played where it does.
+    bool isRecordingStep() const;
     std::vector<std::string> endRecordMacro();
 
     // Gluing.
