@@ -3,7 +3,6 @@
 #include "application/sheet/text_sheet.h"
 #include "base/unicode.h"
 #include "px/event.h"
-#include "px/main_queue.h"
 #include "ui/control/size_change.h"
 #include "ui/settings/setting_or.h"
 #include "ui/widgets/grid_container.h"
@@ -135,15 +134,11 @@ void status_bar::show_message(const std::string& text)
 {
     message = text;
     mark_layout_dirty();
-    message_timer = std::make_shared<status_bar*>(this);
-    const auto expire = [timer = std::weak_ptr(message_timer)] {
-        if (const auto bar = timer.lock())
-        {
-            (*bar)->message.clear();
-            (*bar)->mark_layout_dirty();
-        }
+    const auto expire = [this] {
+        message.clear();
+        mark_layout_dirty();
     };
-    px_set_timeout(expire, message_duration_ms);
+    message_timer.start(expire, message_duration_ms);
 }
 
 std::vector<std::string> status_bar::get_texts()

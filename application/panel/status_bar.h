@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/sheet/sheet.h"
+#include "px/timer.h"
 #include "ui/theme/themed_container_control.h"
 
 class catalogue;
@@ -31,7 +32,7 @@ private:
     SP<TextBufferView> view;
     const catalogue* packages = nullptr;
     std::string message;
-    std::shared_ptr<status_bar*> message_timer; // dropping it cancels the timer
+    px_timer message_timer;
     const SP<label_control> status_label;
     const SP<label_control> indentation_label;
     const SP<label_control> syntax_label;

@@ -7,7 +7,6 @@
 #include "application/plugins/python_runtime.h"
 #include "application/window/edit_window.h"
 #include "px/application.h"
-#include "px/main_queue.h"
 #include "zuradev/ui/text/files/package_files.h"
 #include "zuradev/ui/text/files/wide_path.h"
 
@@ -104,16 +103,13 @@ void plugin_loader::plugin_file_changed(const std::wstring& path, zevur::FileMan
 // Work items also run under a dialog or a menu, which one of the commands may have opened.
 void plugin_loader::schedule_recreate_commands(int delay_ms)
 {
-    pending_recreation = std::make_shared<plugin_loader*>(this);
-    const auto when_due = [this, pending = std::weak_ptr(pending_recreation)] {
-        if (pending.expired())
-            return;
+    const auto when_due = [this] {
         if (px_is_loop_nested() || is_python_running())
             schedule_recreate_commands(busy_retry_ms);
         else
             recreate_commands();
     };
-    px_set_timeout(when_due, delay_ms);
+    pending_recreation.start(when_due, delay_ms);
 }
 
 command* plugin_loader::find_application_command(const_substring name) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/window/window_services.h"
+#include "px/timer.h"
 #include "zuradev/ui/text/files/file_manager.h"
 
 class TextBuffer;
@@ -63,7 +64,7 @@ private:
     void schedule_recreate_commands(int delay_ms);
 
     SP<zevur::FileManager::FileWatch> watch;
-    std::shared_ptr<plugin_loader*> pending_recreation; // dropping it cancels the timer
+    px_timer pending_recreation;
     std::vector<zuradev_text_control*> text_controls;
     std::vector<edit_window*> window_controls;
     command_list application_commands;

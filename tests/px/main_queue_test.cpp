@@ -1,4 +1,4 @@
-#include "px/main_queue.h"
+#include "px/timer.h"
 
 #include "base/clock.h"
 #include "px/application.h"
@@ -8,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -45,6 +46,31 @@ TEST_F(MainQueue, RunsItemsWhenTheyAreDue)
     ASSERT_TRUE(run_until([] { return trace.size() == 4; }));
     EXPECT_EQ(trace, "abcd");
     EXPECT_GE(time_now_milliseconds() - start, 60);
+}
+
+TEST_F(MainQueue, ATimerRunsTheLatestFunctionAndNoneOnceItIsGone)
+{
+    std::optional<px_timer> timer(std::in_place);
+    const auto note = [](char mark) { return [mark] { trace += mark; }; };
+    timer->start(note('a'), 0);
+    timer->start(note('b'), 0);
+    EXPECT_TRUE(timer->is_running());
+    drain_main_queue();
+    EXPECT_FALSE(timer->is_running());
+    timer->start(note('c'), 0);
+    timer->stop();
+    drain_main_queue();
+
+    // It may be started and deleted by its own function.
+    timer->start(
+        [&, kept = std::string("d")] {
+            timer->start(note('e'), 0);
+            timer.reset();
+            trace += kept;
+        },
+        0);
+    drain_main_queue();
+    EXPECT_EQ(trace, "bd");
 }
 
 TEST_F(MainQueue, AShortDelayOvertakesALongOne)

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "px/timer.h"
 #include "ui/settings/file_change_listener.h"
-
-#include <functional>
 
 // Runs a function on the next turn of the main loop after files whose name matches a wildcard were created, modified
 // or deleted anywhere in a catalogue. Changes that pile up before that turn lead to one call.
@@ -16,22 +15,14 @@ public:
     ~file_watcher() override;
 
 private:
-    // What a scheduled call holds, since it may outlive the watcher.
-    struct proxy : ref_counted
-    {
-        file_watcher* watcher = nullptr;
-    };
-
     void on_file_modified(const catalogue::file* f) override;
     void on_file_created(const catalogue::file* f) override { on_file_modified(f); }
     void on_file_deleted(const catalogue::file* f) override { on_file_modified(f); }
     void end_changes() override;
-    static void run_callback(const proxy& target);
 
     SP<catalogue> owner;
     std::string wildcard;
     std::function<void()> callback;
-    SP<proxy> proxy_ = make_sp<proxy>();
+    px_timer posted;
     bool matched = false; // in the current batch
-    bool posted = false;
 };
