@@ -2,23 +2,25 @@
 // thread only.
 #pragma once
 
-#include "base/memory_arena.h"
 #include "px/geometry.h"
 #include "px/key_sequence.h"
 
-#include <memory>
+#include <string>
 #include <vector>
 
+class string_buffer;
 struct px_window_t;
 
-// The texts are borrowed, usually from an arena.
 struct menu_item_t
 {
-    const char* caption = "";          // "-" makes a separator
-    const char* command = "";          // a name, perhaps with a blank and arguments
-    const char* mnemonic = nullptr;    // the letter of the caption that is underlined
-    bool checkbox = false;             // shows an empty box while it is not checked
-    std::vector<menu_item_t> children; // make it a submenu
+    bool is_separator() const { return caption == "-"; }
+    bool is_submenu() const { return !children.empty(); }
+
+    std::string caption;
+    std::string command;   // a name, perhaps with a blank and arguments
+    std::string mnemonic;  // the letter of the caption that is underlined
+    bool checkbox = false; // shows an empty box while it is not checked
+    std::vector<menu_item_t> children;
 };
 
 // How an item is shown this time.
@@ -48,8 +50,8 @@ void px_set_menu_delegate(px_menu_delegate* delegate);
 px_menu_delegate* px_get_menu_delegate();
 
 // The root's children become the menus of every window, also of later ones, that is not secondary, modal, a pop-up or
-// borderless. The tree is copied, and the arena, which may be null, is freed. A menu that is open stays as it is.
-void px_set_menu(const menu_item_t& root, std::unique_ptr<memory_arena> arena);
+// borderless. A menu that is open stays as it is.
+void px_set_menu(menu_item_t root);
 
 // A bar that hides comes out for a tap on Alt, for Alt with a mnemonic and for F10.
 void px_set_auto_hide_menu(px_window_t* window, bool auto_hide);
@@ -57,8 +59,7 @@ bool px_get_auto_hide_menu(px_window_t* window);
 
 // Shows the root's children at a point of the window, and returns when the menu has closed and the chosen command has
 // run. Meanwhile the main queue runs, and the window may close.
-void px_show_popup_menu(px_window_t* window, point position, const menu_item_t& root,
-                        std::unique_ptr<memory_arena> arena);
+void px_show_popup_menu(px_window_t* window, point position, menu_item_t root);
 
 // Menu bars on this desktop do not flash for a command that ran by its keys.
 inline void px_notify_command_executed(const char*) {}

@@ -21,7 +21,6 @@ namespace
 
 constexpr int message_duration_ms = 4000;
 constexpr double gap_between_texts = 24;
-constexpr size_t menu_block_size = 4096;
 
 // A long text fades out, and does not push its neighbours out.
 class yielding_label final : public fading_label_control
@@ -170,14 +169,13 @@ void status_bar::show_menu(const char* file_name, point position)
     if (!view || !g_menu_loader || !load_value_for_menu(file_name, packages, &items))
         return;
 
-    auto arena = std::make_unique<memory_arena>(menu_block_size);
     menu_item_t written, complete;
-    load_menu_from_value(items, &written, arena.get());
-    g_menu_loader->build_menu(written, &complete, arena.get());
+    load_menu_from_value(items, &written);
+    g_menu_loader->build_menu(written, &complete);
     // Its commands go along the focus, and are meant for the document, not for the field of a panel.
     if (view->control)
         view->control->acquire_input_focus();
-    px_show_popup_menu(get_px_window(), position, complete, std::move(arena));
+    px_show_popup_menu(get_px_window(), position, std::move(complete));
 }
 
 void status_bar_notifier::add(status_bar* bar)

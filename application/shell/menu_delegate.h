@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/string_buffer.h"
 #include "px/menu.h"
 
 class binding_map;

@@ -4,13 +4,6 @@
 #include "ui/settings/value_conversion.h"
 #include "ui/window/menu_file.h"
 
-namespace
-{
-
-constexpr size_t arena_block_size = 4096;
-
-} // namespace
-
 void show_tab_menu(px_window_t* window, const catalogue* packages, point position, int group, int index)
 {
     value items;
@@ -24,18 +17,15 @@ void show_popup_menu(px_window_t* window, point position, const value& items)
 {
     if (items.is_null())
         return;
-    auto arena = std::make_unique<memory_arena>(arena_block_size);
     menu_item_t root;
-    load_menu_from_value(items, &root, arena.get());
-    px_show_popup_menu(window, position, root, std::move(arena));
+    load_menu_from_value(items, &root);
+    px_show_popup_menu(window, position, std::move(root));
 }
 
 void show_open_files_menu(px_window_t* window, point position, const std::vector<std::pair<int, int>>& tabs)
 {
     const std::string close = make_command_string("close_by_indices", value_map{ { "indices", to_value(tabs) } });
-    menu_item_t root;
-    root.children.push_back({ .caption = "Close", .command = close.c_str() });
-    px_show_popup_menu(window, position, root, nullptr);
+    px_show_popup_menu(window, position, { .children = { { .caption = "Close", .command = close } } });
 }
 
 void replace_key_in_value(const std::string& key, const value& replacement, value* tree)

@@ -17,11 +17,6 @@ constexpr std::pair<std::string_view, uint32_t> standard_commands[] = {
     { "paste", 'v' },      { "undo", 'z' }, { "redo_or_repeat", 'y' },
 };
 
-std::string text_or_empty(const char* text)
-{
-    return text ? text : "";
-}
-
 void apply_standard_command(std::string_view command, menu_state_t* state)
 {
     for (const auto& [name, letter] : standard_commands)
@@ -35,12 +30,12 @@ void apply_standard_command(std::string_view command, menu_state_t* state)
 }
 
 // Nothing for an item that is hidden.
-std::optional<menu_line> update_item(const menu_share& item, px_window_t* window)
+std::optional<menu_line> update_item(const menu_share& item, menu_place place, px_window_t* window)
 {
     if (!g_px_menu_delegate || item->is_submenu())
         return menu_line{ item, item->caption };
-    if (item->command.empty() && item->place == menu_place::popup && !item->caption.empty())
-        return menu_line{ .node = item, .caption = item->caption, .enabled = false };
+    if (item->command.empty() && place == menu_place::popup && !item->caption.empty())
+        return menu_line{ .item = item, .caption = item->caption, .enabled = false };
     if (item->command.empty())
         return std::nullopt;
 
@@ -50,31 +45,24 @@ std::optional<menu_line> update_item(const menu_share& item, px_window_t* window
     apply_standard_command(item->command, &state);
     if (!state.visible)
         return std::nullopt;
-    return menu_line{ item, text_or_empty(state.caption), state.enabled, state.checked, std::move(state.keys) };
+    return menu_line{ item, state.caption ? state.caption : "", state.enabled, state.checked, std::move(state.keys) };
 }
 
 } // namespace
 
-menu_node::menu_node(const menu_item_t& item, menu_place place)
-    : caption(text_or_empty(item.caption)), command(text_or_empty(item.command)),
-      mnemonic(text_or_empty(item.mnemonic)), checkbox(item.checkbox), place(place)
-{
-    for (const menu_item_t& child : item.children)
-        children.push_back(std::make_shared<menu_node>(child, place));
-}
-
-std::vector<menu_line> update_menu(const menu_node& menu, px_window_t* window)
+std::vector<menu_line> update_menu(const menu_share& menu, menu_place place, px_window_t* window)
 {
     std::vector<menu_line> lines;
-    const auto ends_with_separator = [&] { return !lines.empty() && lines.back().node->is_separator(); };
-    for (const menu_share& item : menu.children)
+    const auto ends_with_separator = [&] { return !lines.empty() && lines.back().item->is_separator(); };
+    for (size_t i = 0; i < menu->children.size(); ++i)
     {
+        const menu_share item = child_of(menu, i);
         if (item->is_separator())
         {
             if (!lines.empty() && !ends_with_separator())
                 lines.push_back({ item });
         }
-        else if (auto line = update_item(item, window))
+        else if (auto line = update_item(item, place, window))
             lines.push_back(std::move(*line));
     }
     if (ends_with_separator())

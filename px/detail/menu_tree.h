@@ -1,9 +1,9 @@
-// The menus as the platform layer keeps them, and the rules for what one shows when it opens.
+// The rules for what a menu shows when it opens.
 #pragma once
 
 #include "px/menu.h"
 
-#include <string>
+#include <memory>
 
 enum class menu_place
 {
@@ -11,27 +11,18 @@ enum class menu_place
     popup, // shows an item without a command as a disabled remark
 };
 
-// A menu_item_t that owns its texts.
-struct menu_node
+// An item of a tree that stays alive with it: an open menu outlasts the setting of a new tree.
+using menu_share = std::shared_ptr<const menu_item_t>;
+
+inline menu_share child_of(const menu_share& menu, size_t index)
 {
-    explicit menu_node(const menu_item_t& item, menu_place place = menu_place::bar);
-
-    bool is_separator() const { return caption == "-"; }
-    bool is_submenu() const { return !children.empty(); }
-
-    std::string caption, command, mnemonic;
-    bool checkbox;
-    menu_place place;
-    std::vector<std::shared_ptr<const menu_node>> children;
-};
-
-// An open menu keeps its part of the tree alive when a new tree is set.
-using menu_share = std::shared_ptr<const menu_node>;
+    return { menu, &menu->children[index] };
+}
 
 // One line of a menu that is about to open.
 struct menu_line
 {
-    menu_share node;
+    menu_share item;
     std::string caption;
     bool enabled = true;
     bool checked = false;
@@ -39,6 +30,6 @@ struct menu_line
 };
 
 // Asks the delegate about the menu's items. Answers those that are visible, with separators only between two of them.
-std::vector<menu_line> update_menu(const menu_node& menu, px_window_t* window);
+std::vector<menu_line> update_menu(const menu_share& menu, menu_place place, px_window_t* window);
 
 void run_menu_command(const std::string& command, px_window_t* window);

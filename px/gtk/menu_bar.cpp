@@ -59,9 +59,9 @@ void window_menu_bar::refresh()
     };
     window->placement->keep_content_area([&] {
         remove_all_items(bar);
-        for (const menu_share& menu : menus->children)
+        for (size_t i = 0; i < menus->children.size(); ++i)
         {
-            GtkWidget* item = new_submenu_item(window, menu, run);
+            GtkWidget* item = new_submenu_item(window, child_of(menus, i), menu_place::bar, run);
             gtk_widget_show(item);
             gtk_menu_shell_append(GTK_MENU_SHELL(bar), item);
         }
@@ -95,8 +95,8 @@ bool window_menu_bar::is_open() const
 
 bool window_menu_bar::is_mnemonic(uint32_t key) const
 {
-    return std::ranges::any_of(menus->children, [key](const menu_share& menu) {
-        return key != 0 && g_unichar_tolower(key_from_name(menu->mnemonic.c_str())) == key;
+    return std::ranges::any_of(menus->children, [key](const menu_item_t& menu) {
+        return key != 0 && g_unichar_tolower(key_from_name(menu.mnemonic.c_str())) == key;
     });
 }
 
@@ -149,9 +149,9 @@ void window_menu_bar::on_unused_key(const GdkEventKey& event)
     }
 }
 
-void px_set_menu(const menu_item_t& root, std::unique_ptr<memory_arena>)
+void px_set_menu(menu_item_t root)
 {
-    g_main_menu = std::make_shared<menu_node>(root);
+    g_main_menu = std::make_shared<menu_item_t>(std::move(root));
     for (const window_share& window : open_windows())
         if (!window->closed)
             window->menu_bar->refresh();

@@ -20,7 +20,8 @@ GdkEvent* new_trigger_event(GdkWindow* view)
 std::string choose(px_window_t* window, point position, menu_share root)
 {
     std::string chosen;
-    GtkWidget* menu = new_menu(window, std::move(root), [&](const std::string& command) { chosen = command; });
+    GtkWidget* menu =
+        new_menu(window, std::move(root), menu_place::popup, [&](const std::string& command) { chosen = command; });
     // Its view destroys it, should the window close.
     const c_ptr<GtkWidget, g_object_unref> kept(g_object_ref_sink(menu));
     gtk_menu_attach_to_widget(GTK_MENU(menu), window->view, nullptr);
@@ -45,12 +46,12 @@ std::string choose(px_window_t* window, point position, menu_share root)
 
 } // namespace
 
-void px_show_popup_menu(px_window_t* window, point position, const menu_item_t& root, std::unique_ptr<memory_arena>)
+void px_show_popup_menu(px_window_t* window, point position, menu_item_t root)
 {
     const window_share open = window ? if_open(window->weak_from_this()) : nullptr;
     if (!open || !gtk_widget_get_mapped(window->view) || root.children.empty())
         return;
-    const std::string command = choose(window, position, std::make_shared<menu_node>(root, menu_place::popup));
+    const std::string command = choose(window, position, std::make_shared<menu_item_t>(std::move(root)));
     if (!window->closed)
         run_menu_command(command, window);
 }

@@ -53,7 +53,7 @@ void desktop_test::TearDown()
     for (const window_share& window : open_windows())
         px_destroy_window(window.get());
     px_release_mouse();
-    px_set_menu({}, nullptr);
+    px_set_menu({});
     px_set_menu_delegate(nullptr);
     settle();
 }

@@ -8,7 +8,7 @@ inline std::string captions_of(const menu_item_t& menu)
     std::string text;
     for (const menu_item_t& item : menu.children)
     {
-        text += (text.empty() ? "" : ", ") + std::string(item.caption);
+        text += (text.empty() ? "" : ", ") + item.caption;
         if (!item.children.empty())
             text += " [" + captions_of(item) + "]";
     }
@@ -16,9 +16,9 @@ inline std::string captions_of(const menu_item_t& menu)
 }
 
 // The entries that take the place of an item such as "$macros".
-inline menu_item_t dynamic_menu(const menu_loader& loader, const char* placeholder, memory_arena* arena)
+inline menu_item_t dynamic_menu(const menu_loader& loader, const char* placeholder)
 {
     menu_item_t entries;
-    loader.build_menu({ .children = { { .command = placeholder } } }, &entries, arena);
+    loader.build_menu({ .children = { { .command = placeholder } } }, &entries);
     return entries;
 }

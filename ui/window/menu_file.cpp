@@ -36,13 +36,6 @@ bool is_for_this_platform(const value& item)
     return platform.begins_with("!") ? platform.substr(1) != platform_name : platform == platform_name;
 }
 
-// Null for a member that is missing, empty or no string.
-const char* copy_member(const value& item, const char* key, memory_arena* arena)
-{
-    const_substring text;
-    return get_child(item, key, &text) && !text.empty() ? dupcstr(text, arena) : nullptr;
-}
-
 } // namespace
 
 bool load_value_for_menu(const char* name, const catalogue* packages, value* out)
@@ -66,25 +59,24 @@ bool load_value_for_menu(const char* name, const catalogue* packages, value* out
     return merged_any;
 }
 
-void load_menu_from_value(const value& items, menu_item_t* parent, memory_arena* arena)
+void load_menu_from_value(const value& items, menu_item_t* parent)
 {
     if (!items.is_array())
         return;
     for (const value& v : items.as_vector())
-        if (menu_item_t item; load_menu_item_from_value(v, &item, arena))
+        if (menu_item_t item; load_menu_item_from_value(v, &item))
             parent->children.push_back(std::move(item));
 }
 
-bool load_menu_item_from_value(const value& v, menu_item_t* item, memory_arena* arena)
+bool load_menu_item_from_value(const value& v, menu_item_t* item)
 {
     if (!v.is_map() || !is_for_this_platform(v))
         return false;
-    const char* caption = copy_member(v, "caption", arena);
-    item->caption = caption ? caption : "";
-    item->mnemonic = copy_member(v, "mnemonic", arena);
-    item->command = dupcstr(command_of_entry(v), arena);
+    get_child(v, "caption", &item->caption);
+    get_child(v, "mnemonic", &item->mnemonic);
+    item->command = command_of_entry(v);
     get_child(v, "checkbox", &item->checkbox);
     if (const value* children = nullptr; get_child(v, "children", &children))
-        load_menu_from_value(*children, item, arena);
+        load_menu_from_value(*children, item);
     return true;
 }

@@ -10,8 +10,8 @@ class catalogue;
 // False when none could, and for a null catalogue.
 bool load_value_for_menu(const char* name, const catalogue* packages, value* out);
 
-// Appends the items of an array to the parent's children. Their texts go into the arena.
-void load_menu_from_value(const value& items, menu_item_t* parent, memory_arena* arena);
+// Appends the items of an array to the parent's children.
+void load_menu_from_value(const value& items, menu_item_t* parent);
 
 // False for what is no map, and for an item that is meant for another platform.
-[[nodiscard]] bool load_menu_item_from_value(const value& v, menu_item_t* item, memory_arena* arena);
+[[nodiscard]] bool load_menu_item_from_value(const value& v, menu_item_t* item);

@@ -8,30 +8,27 @@
 namespace
 {
 
-constexpr size_t definition_block_size = 2048;
-constexpr size_t bar_block_size = 4096;
-
 bool is_in_default_package(const catalogue::file* file)
 {
     string_buffer path;
     return file->relative_path(&path).begins_with("Default/");
 }
 
-menu_item_t* submenu_for_folder(menu_item_t* root, const catalogue::dir* folder, memory_arena* arena)
+menu_item_t* submenu_for_folder(menu_item_t* root, const catalogue::dir* folder)
 {
     if (!folder->parent)
         return root;
-    return find_or_add_submenu(submenu_for_folder(root, folder->parent, arena), folder->name(), arena);
+    return find_or_add_submenu(submenu_for_folder(root, folder->parent), folder->name());
 }
 
 } // namespace
 
-menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption, memory_arena* arena)
+menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption)
 {
     for (menu_item_t& child : parent->children)
-        if (!*child.command && caption == child.caption)
+        if (child.command.empty() && caption == child.caption)
             return &child;
-    return &parent->children.emplace_back(menu_item_t{ .caption = dupcstr(caption, arena) });
+    return &parent->children.emplace_back(menu_item_t{ .caption = caption.str() });
 }
 
 void menu_loader::end_update()
@@ -49,14 +46,14 @@ void menu_loader::changed()
 
 void menu_loader::set_menu(const value& definition)
 {
-    main_menu = { .arena = std::make_unique<memory_arena>(definition_block_size) };
-    load_menu_from_value(definition, &main_menu.root, main_menu.arena.get());
+    main_menu = {};
+    load_menu_from_value(definition, &main_menu);
     changed();
 }
 
-void menu_loader::register_dynamic_menu(const char* id, menu_item_t root, std::unique_ptr<memory_arena> arena)
+void menu_loader::register_dynamic_menu(const char* id, menu_item_t root)
 {
-    dynamic_menus[id] = { std::move(root), std::move(arena) };
+    dynamic_menus[id] = std::move(root);
     changed();
 }
 
@@ -73,43 +70,38 @@ void menu_loader::build_dynamic_menu_from_catalogue(const char* id, const catalo
     });
 
     menu_item_t root;
-    auto arena = std::make_unique<memory_arena>(definition_block_size);
     value file_args = args;
     for (const catalogue::file* file : files)
     {
         string_buffer path;
         file_args.as_map()[argument_name.str()] = file->relative_path_with_prefix("Packages", &path);
-        menu_item_t* parent = nested ? submenu_for_folder(&root, file->parent, arena.get()) : &root;
-        parent->children.push_back({ .caption = dupcstr(base_name(file->name), arena.get()),
-                                     .command = dupcstr(make_command_string(command, file_args), arena.get()),
+        menu_item_t* parent = nested ? submenu_for_folder(&root, file->parent) : &root;
+        parent->children.push_back({ .caption = base_name(file->name).str(),
+                                     .command = make_command_string(command, file_args),
                                      .checkbox = (flags & checkboxes) != 0 });
     }
-    register_dynamic_menu(id, std::move(root), std::move(arena));
+    register_dynamic_menu(id, std::move(root));
 }
 
-void menu_loader::build_menu(const menu_item_t& from, menu_item_t* to, memory_arena* arena) const
+void menu_loader::build_menu(const menu_item_t& from, menu_item_t* to) const
 {
     for (const menu_item_t& item : from.children)
     {
-        if (*item.command != '$')
+        if (!item.command.starts_with('$'))
         {
-            to->children.push_back({ .caption = dupcstr(item.caption, arena),
-                                     .command = dupcstr(item.command, arena),
-                                     .mnemonic = item.mnemonic ? dupcstr(item.mnemonic, arena) : nullptr,
-                                     .checkbox = item.checkbox });
-            build_menu(item, &to->children.back(), arena);
+            to->children.push_back({ item.caption, item.command, item.mnemonic, item.checkbox });
+            build_menu(item, &to->children.back());
         }
-        else if (const auto list = dynamic_menus.find(item.command + 1); list != dynamic_menus.end())
-            build_menu(list->second.root, to, arena);
+        else if (const auto list = dynamic_menus.find(item.command.substr(1)); list != dynamic_menus.end())
+            build_menu(list->second, to);
     }
 }
 
 void menu_loader::calculate_menu() const
 {
-    if (main_menu.root.children.empty())
+    if (main_menu.children.empty())
         return;
     menu_item_t bar;
-    auto arena = std::make_unique<memory_arena>(bar_block_size);
-    build_menu(main_menu.root, &bar, arena.get());
-    px_set_menu(bar, std::move(arena));
+    build_menu(main_menu, &bar);
+    px_set_menu(std::move(bar));
 }

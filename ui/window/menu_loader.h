@@ -23,8 +23,8 @@ public:
 
     void set_menu(const value& definition);
 
-    // The entries are the root's children, and the arena, which may be null, holds their texts.
-    void register_dynamic_menu(const char* id, menu_item_t root, std::unique_ptr<memory_arena> arena);
+    // The entries are the root's children.
+    void register_dynamic_menu(const char* id, menu_item_t root);
 
     // An entry for each package file that fits the pattern. It runs the command with these arguments and with the
     // file's "Packages/..." path under argument_name.
@@ -32,29 +32,23 @@ public:
                                            const_substring command, const_substring argument_name,
                                            const value_map& args, unsigned flags);
 
-    // Appends copies of the children, with the dynamic menus in their places. All texts are copied into the arena.
-    void build_menu(const menu_item_t& from, menu_item_t* to, memory_arena* arena) const;
+    // Appends copies of the children, with the dynamic menus in their places.
+    void build_menu(const menu_item_t& from, menu_item_t* to) const;
 
     // Hands the bar to the platform, unless the definition is empty.
     void calculate_menu() const;
 
 private:
-    struct owned_menu
-    {
-        menu_item_t root;
-        std::unique_ptr<memory_arena> arena;
-    };
-
     void changed();
 
-    owned_menu main_menu;
-    std::map<std::string, owned_menu, std::less<>> dynamic_menus;
+    menu_item_t main_menu;
+    std::map<std::string, menu_item_t> dynamic_menus;
     int update_depth = 0;
     bool dirty = false;
 };
 
 // The parent's child that has this caption and no command. When there is none, one is appended.
-menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption, memory_arena* arena);
+menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption);
 
 // That of the application, for pop-up menus with dynamic parts. Null until the packages are known.
 inline menu_loader* g_menu_loader = nullptr;

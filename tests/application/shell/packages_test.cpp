@@ -27,11 +27,7 @@ protected:
         return windows().services().packages->find_file(data_path("Packages/" + name));
     }
 
-    static std::string menu(const char* placeholder)
-    {
-        memory_arena arena(4096);
-        return captions_of(dynamic_menu(*g_menu_loader, placeholder, &arena));
-    }
+    static std::string menu(const char* placeholder) { return captions_of(dynamic_menu(*g_menu_loader, placeholder)); }
 };
 
 } // namespace

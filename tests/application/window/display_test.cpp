@@ -137,7 +137,7 @@ TEST_F(Display, TheSideBarSelectsTabsAndGivesTheKeysBack)
 
 TEST_F(Display, TheThemeAndTheMenusLearnHowBrightTheColourSchemeIs)
 {
-    px_set_menu({ .children = { { .caption = "File", .children = { { "New", "new_file" } } } } }, nullptr);
+    px_set_menu({ .children = { { .caption = "File", .children = { { "New", "new_file" } } } } });
     editor_fixture f({ "C++" }, { 1000, 640 });
     f.open("notes.txt", "Buy milk.\n");
     f.open("main.cpp", "#include <cstdio>\n\n// Says hello.\nint main()\n{\n    std::puts(\"hello\");\n}\n");

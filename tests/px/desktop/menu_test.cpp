@@ -30,7 +30,7 @@ menu_item_t submenu(const char* caption, const char* mnemonic, std::vector<menu_
 
 menu_item_t root(std::vector<menu_item_t> items)
 {
-    return submenu("", nullptr, std::move(items));
+    return { .children = std::move(items) };
 }
 
 std::vector<GtkWidget*> children(GtkWidget* container)
@@ -138,8 +138,7 @@ protected:
         gdk_window_add_filter(nullptr, make_clicks_brief, &press_time);
         px_set_menu_delegate(this);
         px_set_menu(
-            root({ submenu("File", "f", file_items), submenu("Help", "H", { { "About", "show_about_window" } }) }),
-            nullptr);
+            root({ submenu("File", "f", file_items), submenu("Help", "H", { { "About", "show_about_window" } }) }));
         window.emplace(point{ 560, 400 });
         window->show();
     }
@@ -182,7 +181,7 @@ protected:
     void pop_up(std::vector<menu_item_t> items, std::function<void()> user)
     {
         px_set_timeout(std::move(user), 0);
-        px_show_popup_menu(*window, { 100, 80 }, root(std::move(items)), std::make_unique<memory_arena>(64));
+        px_show_popup_menu(*window, { 100, 80 }, root(std::move(items)));
     }
 
     void take_picture(const std::string& name) const
@@ -290,8 +289,7 @@ TEST_F(Menu, AsksForTheStateOfItsItemsEveryTimeItOpens)
                                    { "Not \377 UTF-8 <b>", "odd" },
                                    separator,
                                    { "Secret", "secret" },
-                               }) }),
-                nullptr);
+                               }) }));
     states = {
         { "undo", { .enabled = false, .visible = false } },
         { "copy", { .keys = { { px_key_insert, control } } } },
@@ -327,9 +325,7 @@ TEST_F(Menu, ANewTreeWaitsForAnOpenMenuAndReachesOnlyEditorWindows)
 {
     xdotool("key alt+f");
     ASSERT_TRUE(menu_shows(file_lines));
-    auto arena = std::make_unique<memory_arena>(64);
-    const menu_item_t tools = root({ submenu(dupcstr("Tools", arena.get()), "t", { { "Build", "build" } }) });
-    px_set_menu(tools, std::move(arena));
+    px_set_menu(root({ submenu("Tools", "t", { { "Build", "build" } }) }));
     xdotool("key n");
     EXPECT_THAT(ran, ElementsAre("new_file"));
     EXPECT_THAT(lines_of(bar()), ElementsAre("Tools >"));

@@ -73,7 +73,7 @@ TEST_F(Placement, FollowsTheUser)
 TEST_F(Placement, LeavesTheMenuBarOut)
 {
     recording_window window;
-    px_set_menu({ .children = { { .caption = "File" } } }, nullptr);
+    px_set_menu({ .children = { { .caption = "File" } } });
     px_deserialise_window_position(window, "100 200 300 150 0");
     window.show();
     EXPECT_TRUE(comes_to(window, { 100, 200, 400, 350 }));
@@ -92,7 +92,7 @@ TEST_F(Placement, KeepsARestoredFrameWhenTheMenuBarComesOrHidesAfterwards)
     px_deserialise_window_position(shown, "100 200 300 150 0");
     px_deserialise_window_position(hidden, "500 200 300 150 0");
     shown.show();
-    px_set_menu({ .children = { { .caption = "File" } } }, nullptr);
+    px_set_menu({ .children = { { .caption = "File" } } });
     px_set_auto_hide_menu(hidden, true);
     hidden.show();
     EXPECT_TRUE(run_until([&] { return gtk_widget_get_allocated_height(GTK_WIDGET(shown.get()->column)) > 150; }));

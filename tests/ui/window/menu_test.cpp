@@ -14,11 +14,10 @@ struct Menus : testing::Test
     menu_item_t menu_of(const value& items)
     {
         menu_item_t root;
-        load_menu_from_value(items, &root, &arena);
+        load_menu_from_value(items, &root);
         return root;
     }
 
-    memory_arena arena{ 1024 };
     menu_loader loader;
 };
 
@@ -34,11 +33,11 @@ TEST_F(Menus, KeepTheItemsThatAreSoundAndMeantForThisPlatform)
                "'platform': 2}]"));
     ASSERT_EQ(captions_of(menu), "A, B [C], ");
     const menu_item_t &full = menu.children[0], &blank = menu.children[2];
-    EXPECT_STREQ(full.command, R"(x {"a": 1})");
-    EXPECT_STREQ(full.mnemonic, "a");
+    EXPECT_EQ(full.command, R"(x {"a": 1})");
+    EXPECT_EQ(full.mnemonic, "a");
     EXPECT_TRUE(full.checkbox);
-    EXPECT_STREQ(blank.command, "");
-    EXPECT_EQ(blank.mnemonic, nullptr);
+    EXPECT_EQ(blank.command, "");
+    EXPECT_EQ(blank.mnemonic, "");
     EXPECT_FALSE(blank.checkbox);
     EXPECT_EQ(captions_of(menu_of(parsed("{'caption': 'A'}"))), "");
 }
@@ -65,12 +64,12 @@ TEST_F(Menus, ADynamicOneStandsInThePlaceOfItsItem)
         menu_of(parsed("[{'caption': 'M', 'children': [{'caption': 'A'}, {'command': '$x'}, {'caption': 'Z'}]}]"));
     const auto built = [&] {
         menu_item_t bar;
-        loader.build_menu(definition, &bar, &arena);
+        loader.build_menu(definition, &bar);
         return captions_of(bar);
     };
     EXPECT_EQ(built(), "M [A, Z]");
-    loader.register_dynamic_menu("x", { .children = { { "old" } } }, nullptr);
-    loader.register_dynamic_menu("x", { .children = { { "1" }, { "2" } } }, nullptr);
+    loader.register_dynamic_menu("x", { .children = { { "old" } } });
+    loader.register_dynamic_menu("x", { .children = { { "1" }, { "2" } } });
     EXPECT_EQ(built(), "M [A, 1, 2, Z]");
 }
 
@@ -96,9 +95,9 @@ TEST_F(Menus, ListPackageFiles)
     {
         loader.build_dynamic_menu_from_catalogue("x", packages.packages(), c.pattern, "run", "file", { { "a", 1 } },
                                                  c.flags);
-        menu = dynamic_menu(loader, "$x", &arena);
+        menu = dynamic_menu(loader, "$x");
         ASSERT_EQ(captions_of(menu), c.expected);
     }
-    EXPECT_STREQ(menu.children[1].command, R"(run {"a": 1, "file": "Packages/P/b.one"})");
+    EXPECT_EQ(menu.children[1].command, R"(run {"a": 1, "file": "Packages/P/b.one"})");
     EXPECT_TRUE(menu.children[1].checkbox);
 }

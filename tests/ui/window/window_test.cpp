@@ -153,8 +153,7 @@ TEST_F(Windows, TheMenuBarChangesAtTheEndOfABatch)
 
     loader.begin_update();
     loader.begin_update();
-    loader.register_dynamic_menu("more", { .children = { { .caption = "More", .children = { { "B", "b" } } } } },
-                                 nullptr);
+    loader.register_dynamic_menu("more", { .children = { { .caption = "More", .children = { { "B", "b" } } } } });
     loader.end_update();
     EXPECT_EQ(count_menus(), 1u);
     loader.end_update();

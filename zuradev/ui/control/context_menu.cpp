@@ -11,9 +11,7 @@
 namespace
 {
 
-constexpr size_t arena_block_size = 4096;
-
-std::vector<menu_item_t> spelling_items(const TextBuffer& buffer, int64_t position, memory_arena* arena)
+std::vector<menu_item_t> spelling_items(const TextBuffer& buffer, int64_t position)
 {
     std::vector<std::wstring> suggestions;
     SelectionRegion region;
@@ -22,7 +20,7 @@ std::vector<menu_item_t> spelling_items(const TextBuffer& buffer, int64_t positi
 
     std::vector<menu_item_t> items;
     const auto add = [&](const std::string& caption, const char* command, value_map args) {
-        items.push_back({ dupcstr(caption, arena), dupcstr(make_command_string(command, std::move(args)), arena) });
+        items.push_back({ caption, make_command_string(command, std::move(args)) });
     };
     for (const std::wstring& suggestion : suggestions)
     {
@@ -52,7 +50,7 @@ point below_last_caret(const zuradev_text_control& control)
 
 } // namespace
 
-std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control, point position, memory_arena* arena)
+std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control, point position)
 {
     const bool is_widget = view_setting(control.view, "is_widget", false);
     value items;
@@ -61,8 +59,8 @@ std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control
 
     menu_item_t root;
     if (!control.is_left_of_text(position))
-        root.children = spelling_items(*control.buffer(), control.window_to_position(position), arena);
-    load_menu_from_value(items, &root, arena);
+        root.children = spelling_items(*control.buffer(), control.window_to_position(position));
+    load_menu_from_value(items, &root);
     return root;
 }
 
@@ -72,8 +70,6 @@ void show_context_menu(zuradev_text_control& control, std::optional<point> posit
     const point at = position ? *position : below_last_caret(control);
     control.acquire_input_focus();
 
-    auto arena = std::make_unique<memory_arena>(arena_block_size);
-    if (const std::optional<menu_item_t> menu = make_context_menu(control, at, arena.get());
-        menu && control.get_px_window())
-        px_show_popup_menu(control.get_px_window(), at, *menu, std::move(arena));
+    if (std::optional<menu_item_t> menu = make_context_menu(control, at); menu && control.get_px_window())
+        px_show_popup_menu(control.get_px_window(), at, std::move(*menu));
 }

@@ -7,9 +7,9 @@
 
 class zuradev_text_control;
 
-// The items of the packages' menu file and, over a misspelled word, its corrections before them. Their texts go into
-// the arena. None when no package has the file.
-std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control, point position, memory_arena* arena);
+// The items of the packages' menu file and, over a misspelled word, its corrections before them. None when no
+// package has the file.
+std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control, point position);
 
 // Returns when the menu has closed. Without a position it opens below the last caret.
 void show_context_menu(zuradev_text_control& control, std::optional<point> position);

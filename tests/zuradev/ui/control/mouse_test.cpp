@@ -175,13 +175,12 @@ TEST_F(Mouse, TheContextMenuCorrectsSpelling)
     text_control_fixture f("a (wrrd)", "{'spell_check': true}", { "Language - English" });
     g_catalogue = f.services.packages();
     ASSERT_TRUE(run_until([&] { return f.buffer->countMisspelledWords() > 0; }));
-    memory_arena arena(4096);
-    const std::string plain = captions_of(make_context_menu(*f.text, f.point_of(0), &arena).value());
-    const menu_item_t menu = make_context_menu(*f.text, f.point_of(5), &arena).value();
+    const std::string plain = captions_of(make_context_menu(*f.text, f.point_of(0)).value());
+    const menu_item_t menu = make_context_menu(*f.text, f.point_of(5)).value();
     EXPECT_THAT(captions_of(menu), testing::EndsWith(", -, Ignore wrrd, -, " + plain));
 
     f.shown.run(menu.children[0].command);
-    EXPECT_EQ(marked_text{ f.buffer->str() }.str(), "a (" + std::string(menu.children[0].caption) + ")");
+    EXPECT_EQ(marked_text{ f.buffer->str() }.str(), "a (" + menu.children[0].caption + ")");
 }
 
 TEST_F(Mouse, ADropIsTakenOnlyWhenItsTextIsInserted)

@@ -37,7 +37,7 @@ public:
                                     std::vector<Snippet*>* out) const;
 
     // A submenu for every folder, without the package "Default".
-    void extractMenu(menu_item_t* root, memory_arena* arena) const;
+    void extractMenu(menu_item_t* root) const;
     // The trigger followed by Tab, unless another snippet has the same trigger and scope.
     void extractBindings(binding_map* map) const;
 

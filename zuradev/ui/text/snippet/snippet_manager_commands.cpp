@@ -1,9 +1,9 @@
 // The snippets as menu items and as key bindings.
 #include "base/log.h"
 #include "px/keys.h"
-#include "px/menu.h"
 #include "ui/input/binding_map.h"
 #include "ui/model/command.h"
+#include "ui/window/menu_loader.h"
 #include "zuradev/core/string_util.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/snippet/snippet_manager.h"
@@ -16,15 +16,6 @@ namespace
 std::string commandFor(const Snippet& snippet)
 {
     return make_command_string("insert_snippet", value_map{ { "name", toUtf8(snippet.fileName) } });
-}
-
-menu_item_t& submenu(menu_item_t& parent, const_substring caption, memory_arena* arena)
-{
-    for (menu_item_t& child : parent.children)
-        if (!*child.command && const_substring(child.caption) == caption)
-            return child;
-    parent.children.emplace_back().caption = dupcstr(caption, arena);
-    return parent.children.back();
 }
 
 binding bindingFor(const Snippet& snippet)
@@ -50,7 +41,7 @@ bool cmp_binding_keys(const Snippet* a, const Snippet* b)
 
 } // namespace
 
-void SnippetManager::extractMenu(menu_item_t* root, memory_arena* arena) const
+void SnippetManager::extractMenu(menu_item_t* root) const
 {
     for (const auto& [name, snippet] : snippets)
     {
@@ -62,10 +53,8 @@ void SnippetManager::extractMenu(menu_item_t* root, memory_arena* arena) const
 
         menu_item_t* menu = root;
         for (const const_substring folder : std::span(parts).subspan(1, parts.size() - 2))
-            menu = &submenu(*menu, folder, arena);
-        menu_item_t& item = menu->children.emplace_back();
-        item.caption = dupcstr(toUtf8(snippet->description), arena);
-        item.command = dupcstr(commandFor(*snippet), arena);
+            menu = find_or_add_submenu(menu, folder);
+        menu->children.push_back({ toUtf8(snippet->description), commandFor(*snippet) });
     }
 }
 

@@ -11,8 +11,6 @@
 namespace
 {
 
-constexpr size_t arenaBlockSize = 2048;
-
 struct MenuEntry
 {
     std::string path, caption, package;
@@ -55,22 +53,22 @@ bool hasSubmenu(const std::string& package, const std::vector<MenuEntry>& entrie
 void sortByCaption(menu_item_t* menu)
 {
     std::ranges::stable_sort(menu->children, [](const menu_item_t& a, const menu_item_t& b) {
-        return strcasecmp(a.caption, b.caption) < 0;
+        return strcasecmp(a.caption.c_str(), b.caption.c_str()) < 0;
     });
     for (menu_item_t& child : menu->children)
         sortByCaption(&child);
 }
 
-menu_item_t grammarMenu(const std::vector<MenuEntry>& entries, const char* command, memory_arena* arena)
+menu_item_t grammarMenu(const std::vector<MenuEntry>& entries, const char* command)
 {
     menu_item_t menu;
     for (const MenuEntry& entry : entries)
     {
         menu_item_t* parent =
-            hasSubmenu(entry.package, entries) ? find_or_add_submenu(&menu, base_name(entry.package), arena) : &menu;
-        const std::string commandString = make_command_string(command, value_map{ { "syntax", entry.path } });
-        parent->children.push_back(
-            { .caption = dupcstr(entry.caption, arena), .command = dupcstr(commandString, arena), .checkbox = true });
+            hasSubmenu(entry.package, entries) ? find_or_add_submenu(&menu, base_name(entry.package)) : &menu;
+        parent->children.push_back({ .caption = entry.caption,
+                                     .command = make_command_string(command, value_map{ { "syntax", entry.path } }),
+                                     .checkbox = true });
     }
     sortByCaption(&menu);
     return menu;
@@ -81,11 +79,9 @@ menu_item_t grammarMenu(const std::vector<MenuEntry>& entries, const char* comma
 void registerSyntaxMenu(const SyntaxManager::SyntaxMap& syntaxes, menu_loader* menus)
 {
     const std::vector<MenuEntry> entries = entriesOf(syntaxes);
-    auto arena = std::make_unique<memory_arena>(arenaBlockSize);
-
-    menu_item_t assign = grammarMenu(entries, "assign_file_type", arena.get());
+    menu_item_t assign = grammarMenu(entries, "assign_file_type");
     assign.caption = "Open all with current extension as...";
-    menu_item_t root = grammarMenu(entries, "set_file_type", arena.get());
+    menu_item_t root = grammarMenu(entries, "set_file_type");
     root.children.insert(root.children.begin(), { std::move(assign), { .caption = "-" } });
-    menus->register_dynamic_menu("file_types", std::move(root), std::move(arena));
+    menus->register_dynamic_menu("file_types", std::move(root));
 }

@@ -133,14 +133,13 @@ TEST_F(Snippets, MakeAMenuAndBindings)
     load();
 
     menu_item_t root;
-    memory_arena arena(4096);
-    manager->extractMenu(&root, &arena);
+    manager->extractMenu(&root);
     ASSERT_EQ(root.children.size(), 1);
     ASSERT_EQ(root.children[0].children.size(), 2);
     const menu_item_t& loops = root.children[0].children[0];
-    EXPECT_STREQ(loops.caption, "Loops");
-    EXPECT_STREQ(loops.children.at(1).caption, "plain for");
-    EXPECT_STREQ(loops.children[0].command, R"(insert_snippet {"name": "Packages/C/Loops/for.tmSnippet"})");
+    EXPECT_EQ(loops.caption, "Loops");
+    EXPECT_EQ(loops.children.at(1).caption, "plain for");
+    EXPECT_EQ(loops.children[0].command, R"(insert_snippet {"name": "Packages/C/Loops/for.tmSnippet"})");
 
     log_capture log;
     binding_map map;

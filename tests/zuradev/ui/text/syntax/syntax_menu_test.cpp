@@ -18,19 +18,18 @@ TEST(SyntaxMenu, GroupsAndSortsTheGrammarsAndFollowsTheRegistry)
     add("Alone/Nameless", "");
 
     menu_loader menus;
-    memory_arena arena(1024);
     Running<SyntaxManager> registry;
     registry->init(packages.loader(), &menus);
 
     const std::string grammars = "C, C++, Nameless, Web [css, HTML]";
-    const menu_item_t menu = dynamic_menu(menus, "$file_types", &arena);
+    const menu_item_t menu = dynamic_menu(menus, "$file_types");
     ASSERT_EQ(captions_of(menu), "Open all with current extension as... [" + grammars + "], -, " + grammars);
-    EXPECT_STREQ(menu.children[2].command, R"(set_file_type {"syntax": "Packages/C++/C.tmLanguage"})");
+    EXPECT_EQ(menu.children[2].command, R"(set_file_type {"syntax": "Packages/C++/C.tmLanguage"})");
     EXPECT_TRUE(menu.children[2].checkbox);
-    EXPECT_STREQ(menu.children[0].children[3].children[0].command,
-                 R"(assign_file_type {"syntax": "Packages/Web/z.tmLanguage"})");
+    EXPECT_EQ(menu.children[0].children[3].children[0].command,
+              R"(assign_file_type {"syntax": "Packages/Web/z.tmLanguage"})");
 
     packages.remove("Web/z.tmLanguage");
     registry->reload();
-    EXPECT_TRUE(captions_of(dynamic_menu(menus, "$file_types", &arena)).ends_with("-, C, C++, HTML, Nameless"));
+    EXPECT_TRUE(captions_of(dynamic_menu(menus, "$file_types")).ends_with("-, C, C++, HTML, Nameless"));
 }
