@@ -2,6 +2,7 @@
 #pragma once
 
 #include "px/geometry.h"
+#include "zuradev/ui/text/selection/region_cursor.h"
 #include "zuradev/ui/text/token/token_buffer.h"
 
 #include <optional>
@@ -108,25 +109,25 @@ struct AreaVisitor : BaseVisitor
     }
 };
 
-// Has no need of what lies outside a region either.
+// Has no need of what lies outside some regions either. Whoever owns the cursor moves it along.
 template <class V>
 struct SelectionVisitor : V
 {
-    SelectionVisitor(const V& layer, SelectionRegion region) : V(layer), region(region.begin(), region.end()) {}
+    SelectionVisitor(const V& layer, const RegionCursor& regions) : V(layer), regions(regions) {}
 
     bool skips(const BufferSpan& span) const
     {
-        return region.b <= this->offset || this->offset + span.characters <= region.a || V::skips(span);
+        return !regions.touches(this->offset + span.characters) || V::skips(span);
     }
 
-    // Where the region begins and ends in a row is known only from the tokens.
+    // Where a region begins and ends in a row is known only from the tokens.
     std::optional<RowStretch> stretchBesideArea(const BufferSpan& span) const
     {
-        return region.contains({ this->offset, this->offset + span.characters }) ? V::stretchBesideArea(span)
-                                                                                 : std::nullopt;
+        return regions.current().contains({ this->offset, this->offset + span.characters }) ? V::stretchBesideArea(span)
+                                                                                            : std::nullopt;
     }
 
-    const SelectionRegion region; // forwards
+    const RegionCursor& regions;
 };
 
 // Turns a layer V into a visitor for TokenBuffer::visitBuffers, which keeps its place through all that it skips.

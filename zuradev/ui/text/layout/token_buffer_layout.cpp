@@ -140,7 +140,7 @@ void TokenBuffer::calculateLayout(unsigned id, int64_t offset)
     wrapper.resume(layout.start, 0, offset, *this);
 
     const bool folded = wrapper.foldCursor().touches(offset + characters);
-    if (!wrapper.foldCursor().hides(offset, offset + characters))
+    if (!wrapper.foldCursor().covers(offset, offset + characters))
         walkOver(*this, wrapper);
 
     layout.own = { wrapper.y, extents.width, wrapper.wrapped, folded };

@@ -147,7 +147,7 @@ void TokenStorage::changeLayout(unsigned id, const LayoutInfo& info)
     // The old folds stopped following edits when they were replaced, so only the nodes know where those were.
     if (info.folds != old.folds)
         buffers.root()->invalidateLayout(id, [&](const LayoutExtents& extents, SelectionRegion text) {
-            return extents.folded || FoldCursor(info.folds->regions, text.a).touches(text.b);
+            return extents.folded || RegionCursor(info.folds->regions, text.a).touches(text.b);
         });
 }
 

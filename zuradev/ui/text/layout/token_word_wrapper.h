@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/numeric.h"
-#include "zuradev/ui/text/layout/fold_cursor.h"
 #include "zuradev/ui/text/layout/layout_info.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
+#include "zuradev/ui/text/selection/region_cursor.h"
 #include "zuradev/ui/text/token/token_buffer.h"
 
 constexpr double foldMarkerWidth = 20;
@@ -11,7 +11,8 @@ constexpr double foldMarkerWidth = 20;
 // What the layout walk tells its renderer. A renderer hides those of these operations that it has a use for.
 struct NullTextRenderer
 {
-    // A word, a character or a line feed with its top left corner, below the row's padding. A fold marker has no text.
+    // A word, a character or a line feed with its top left corner, below the row's padding. The text of a fold marker
+    // is empty, and stands in its token where the fold begins.
     void emit(point, double /*xEnd*/, zevur::usubstring) {}
 
     // At the first content of a line, at the end of a line without any (blank), and at every row that wrapping begins.
@@ -20,6 +21,9 @@ struct NullTextRenderer
     {}
 
     void recordFoldMarker(double /*x*/, double /*textTop*/, double /*width*/) {}
+
+    // Where one region ends, in a walk that shows only regions.
+    void renderSelection() {}
 };
 
 // The one walk that places tokens: with tab stops, wrapped rows and fold markers. Measuring, drawing and finding
@@ -74,7 +78,7 @@ public:
     double textTop() const { return y + fontLayout.linePaddingTop; }
 
     // The next fold; while the renderer hears of a marker, its own.
-    const FoldCursor& foldCursor() const { return folds; }
+    const RegionCursor& foldCursor() const { return folds; }
 
     WrapState state;
     double y = 0;         // the top of the current row
@@ -97,7 +101,7 @@ private:
         {
             const auto [stretch, startsFold] = visibleRegion(rest);
             if (startsFold)
-                emitFoldMarker(range.begin() <= rest.begin() && rest.begin() < range.end());
+                emitFoldMarker({ rest.begin(), rest.begin() }, range);
             if (!stretch.empty())
                 processPartialString(stretch, token, range);
             rest = { stretch.end(), rest.end() };
@@ -124,13 +128,13 @@ private:
         return { { from < fold.a ? text.begin() : end, end }, from == fold.a };
     }
 
-    void emitFoldMarker(bool visible)
+    void emitFoldMarker(usubstring place, usubstring range)
     {
         if (!fits(state.x, foldMarkerWidth))
             wrapTo(state.wrapIndent);
-        if (visible)
+        if (range.begin() <= place.begin() && place.begin() < range.end())
         {
-            renderer.emit({ state.x, textTop() }, state.x + foldMarkerWidth, {});
+            renderer.emit({ state.x, textTop() }, state.x + foldMarkerWidth, place);
             renderer.recordFoldMarker(state.x, textTop(), foldMarkerWidth);
         }
         state.x += foldMarkerWidth;
@@ -309,7 +313,7 @@ private:
     const bool tokensKnowWidth;
     const float lineAdvance;
     const float newlineWidth;
-    FoldCursor folds;
+    RegionCursor folds;
     const TokenBuffer* tokens = nullptr;
     uint32_t next = 0; // the token in it that comes next
     R& renderer;

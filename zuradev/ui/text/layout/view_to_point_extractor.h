@@ -19,7 +19,7 @@ public:
     // The walk's place, which its driver keeps current.
     const Token* currentToken = nullptr;
     int64_t tokenOffset = 0;
-    const FoldCursor* folds = nullptr;
+    const RegionCursor* folds = nullptr;
 
     std::optional<int64_t> best;
 

@@ -1,8 +1,8 @@
 #include "zuradev/ui/text/render/fold_candidates.h"
 
-#include "zuradev/ui/text/layout/fold_cursor.h"
 #include "zuradev/ui/text/render/indent_guides.h"
 #include "zuradev/ui/text/render/token_visitors.h"
+#include "zuradev/ui/text/selection/region_cursor.h"
 
 #include <ranges>
 
@@ -39,7 +39,7 @@ public:
         const std::optional<IndentRecord> own = std::exchange(indent, {});
         if (bottom <= top)
             return;
-        const bool folded = FoldCursor(folds, line.begin()).touches(line.end());
+        const bool folded = RegionCursor(folds, line.begin()).touches(line.end());
         if (own)
             lines.push_back({ textTop, line.begin(), folded, own->blank, own->level });
         else if (folded)
@@ -59,7 +59,7 @@ int64_t nextShownLine(const TextLayout& layout, int64_t position)
     while (true)
     {
         const int64_t next = text.extractTextPoint(int(text.countNewlinesUntil(position)) + 1, 0);
-        const SelectionRegion fold = FoldCursor(layout.info().folds->regions, next - 1).current();
+        const SelectionRegion fold = RegionCursor(layout.info().folds->regions, next - 1).current();
         if (fold.a >= next || next == text.size())
             return next;
         position = fold.b;

@@ -96,15 +96,10 @@ void FramePainter::drawCurrentSelection() const
 template <class R>
 void FramePainter::drawEach(const SelectionSet& regions, R renderer) const
 {
-    forEachVisibleRegion(visible, regions, [&](SelectionRegion region) {
-        if (region.empty())
-            return;
-        if constexpr (std::is_same_v<R, TransparentSelectionTextRenderer>)
-            renderStyledSelectionRegion(layout, renderer, frame.walked, region, bound);
-        else
-            renderSelectionRegion(layout, renderer, frame.walked, region, bound);
-        renderer.renderSelection();
-    });
+    SelectionSet shown;
+    forEachVisibleRegion(visible, regions, [&](SelectionRegion region) { shown.unsafeAdd(region); });
+    using StyleHandler = std::is_same<R, TransparentSelectionTextRenderer>::type;
+    renderSelectionRegions<R, StyleHandler>(layout, renderer, frame.walked, shown, bound);
 }
 
 void FramePainter::drawSelection(const SelectionSet& regions, const Style* regionStyle,

@@ -9,6 +9,7 @@
 #include "zuradev/ui/text/layout/layout_summary.h"
 #include "zuradev/ui/text/layout/text_layout.h"
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
+#include "zuradev/ui/text/render/region_clipper.h"
 #include "zuradev/ui/text/render/token_styles.h"
 #include "zuradev/ui/text/style/styler.h"
 
@@ -93,42 +94,40 @@ private:
 using DefaultStyleHandler = std::true_type;
 using NullStyleHandler = std::false_type;
 
-// The tokens of a region, clipped to it.
+// The tokens of some regions, clipped to them. One walk shows them all, however many lie in one token.
 template <class R, class V, class StyleHandler>
-class RegionRenderer : public WalkingVisitor<RegionRenderer<R, V, StyleHandler>, R, SelectionVisitor<V>>
+class RegionRenderer : public WalkingVisitor<RegionRenderer<R, V, StyleHandler>, RegionClipper<R>, SelectionVisitor<V>>
 {
 public:
-    using RegionRenderer::WalkingVisitor::WalkingVisitor;
+    RegionRenderer(const V& layer, RegionClipper<R>& clipper)
+        : RegionRenderer::WalkingVisitor({ layer, clipper.regions() }, clipper)
+    {}
 
     // What is passed beside the area comes as one piece without text, so that the region's shape has no gap.
     bool takesUnread(const BufferSpan& span)
     {
+        this->renderer.advanceTo(this->offset);
         if (this->skips(span))
             return true;
         const std::optional<RowStretch> stretch = this->stretchBesideArea(span);
         if (!stretch)
             return false;
         handleStyle(span.node, span.node[0]);
-        this->renderer.emit({ stretch->x0, this->rowTop() + this->info.fontLayout.linePaddingTop }, stretch->x1, {});
+        this->renderer.emitUnread({ stretch->x0, this->rowTop() + this->info.fontLayout.linePaddingTop }, stretch->x1);
         return true;
     }
 
     void visitTokens(const TokenBuffer& buffer)
     {
         this->resumeAt(buffer);
-        for (uint32_t i = 0; i < buffer.tokenCount() && this->wrapper.position < this->region.b; ++i)
+        const int64_t end = this->offset + buffer.characters;
+        for (uint32_t i = 0; i < buffer.tokenCount() && this->regions.touches(end); ++i)
         {
             const Token& token = buffer[i];
-            auto within = [&](int64_t offset) {
-                return token.text().begin() + std::clamp<int64_t>(offset - this->wrapper.position, 0, token.length());
-            };
-            const zevur::usubstring range(within(this->region.a), within(this->region.b));
-            if (!range.empty())
-                handleStyle(buffer, token);
-            if (range.size() == token.length())
-                this->wrapper.processToken(&token);
-            else
-                this->wrapper.processPartialToken(&token, range);
+            this->renderer.enter(token, this->wrapper.position);
+            handleStyle(buffer, token);
+            this->wrapper.processToken(&token);
+            this->renderer.advanceTo(this->wrapper.position);
         }
     }
 
@@ -239,19 +238,29 @@ void debugRender(TextLayout& layout, R& renderer, const interval2d& area, int64_
     visitLayout(layout, DebugRenderer<R>(preparedLayer(layout, area, bound), renderer));
 }
 
-template <class R, class StyleHandler = NullStyleHandler>
+// Calls R::renderSelection at the end of each region.
+template <class R, class StyleHandler = NullStyleHandler, class Layer = AreaVisitor>
+void renderSelectionRegions(TextLayout& layout, R& renderer, const interval2d& area, const SelectionSet& regions,
+                            int64_t bound)
+{
+    RegionClipper<R> clipper(renderer, regions, layout.info().fontLayout.font);
+    using Visitor = RegionRenderer<R, Layer, StyleHandler>;
+    visitLayout(layout, Visitor(preparedLayer<Layer>(layout, area, bound), clipper));
+    clipper.finish();
+}
+
+template <class R>
 void renderSelectionRegion(TextLayout& layout, R& renderer, const interval2d& area, SelectionRegion region,
                            int64_t bound)
 {
-    using Visitor = RegionRenderer<R, AreaVisitor, StyleHandler>;
-    visitLayout(layout, Visitor({ preparedLayer(layout, area, bound), region }, renderer));
+    renderSelectionRegions(layout, renderer, area, SelectionSet(region), bound);
 }
 
 template <class R>
 void renderStyledSelectionRegion(TextLayout& layout, R& renderer, const interval2d& area, SelectionRegion region,
                                  int64_t bound)
 {
-    renderSelectionRegion<R, DefaultStyleHandler>(layout, renderer, area, region, bound);
+    renderSelectionRegions<R, DefaultStyleHandler>(layout, renderer, area, SelectionSet(region), bound);
 }
 
 // Wherever the character is, also outside the area.
@@ -259,8 +268,8 @@ template <class R>
 void renderCharacter(TextLayout& layout, R& renderer, const interval2d& area, int64_t position)
 {
     using Layer = NonDiscriminatingAreaVisitor;
-    using Visitor = RegionRenderer<R, Layer, NullStyleHandler>;
-    visitLayout(layout, Visitor({ preparedLayer<Layer>(layout, area, 0), { position, position + 1 } }, renderer));
+    renderSelectionRegions<R, NullStyleHandler, Layer>(layout, renderer, area, SelectionSet({ position, position + 1 }),
+                                                       0);
 }
 
 template <class R, class L>

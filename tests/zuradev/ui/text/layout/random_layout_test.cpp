@@ -41,6 +41,46 @@ struct Reference : Recorder
     std::vector<std::pair<int64_t, point>> tokenStarts;
 };
 
+// Which characters each region shows, and where.
+struct RegionCharacters : NullTextRenderer
+{
+    static constexpr wchar_t marker = 2; // of a fold
+
+    struct Character
+    {
+        bool operator==(const Character&) const = default;
+
+        wchar_t c = 0; // none for what is folded away
+        point at;
+        double xEnd = 0;
+    };
+
+    explicit RegionCharacters(const UnicodeFont* font) : font(*font) {}
+
+    void emit(point p, double xEnd, zevur::usubstring text)
+    {
+        std::vector<Character>& shown = regions.back();
+        if (text.empty())
+            shown.push_back({ marker, p });
+        for (const wchar_t c : text)
+        {
+            const double end = p.x + font.charWidth(c);
+            shown.push_back({ c, p, end });
+            p.x = end;
+        }
+        shown.back().xEnd = xEnd;
+    }
+
+    void renderSelection()
+    {
+        if (!regions.back().empty())
+            regions.emplace_back();
+    }
+
+    const UnicodeFont& font;
+    std::vector<std::vector<Character>> regions{ {} };
+};
+
 class RandomLayout : public LayoutTest
 {
 protected:
@@ -208,6 +248,59 @@ protected:
         ASSERT_EQ(shownLines(gutter.lines, area.y0), shownLines(reference.lines, 0));
     }
 
+    // Every character by itself, such as each one of a match: short regions that touch, and a few long ones.
+    SelectionSet someRegions()
+    {
+        SelectionSet regions;
+        int64_t end = 0;
+        const size_t widest = random.one_in(3) ? 300 : 4;
+        while (end <= storage->size() && regions.size() < 3000)
+        {
+            const int64_t begin = end + int64_t(random.below(widest));
+            end = begin + int64_t(random.below(random.one_in(50) ? 3000 : widest));
+            regions.unsafeAdd(random.one_in(2) ? SelectionRegion(begin, end) : SelectionRegion(end, begin));
+        }
+        regions.clamp(0, storage->size());
+        return regions;
+    }
+
+    void compareRegions(TextLayout& layout, const Reference& reference)
+    {
+        const SelectionSet regions = someRegions();
+        RegionCharacters shown(layout.info().fontLayout.font), expected(shown);
+        renderSelectionRegions(layout, shown, everywhere, regions, storage->size());
+
+        const std::vector<RegionCharacters::Character> all = charactersByOffset(reference, layout.info());
+        for (const SelectionRegion region : regions)
+        {
+            if (region.empty())
+                continue;
+            for (int64_t offset = region.begin(); offset < region.end(); ++offset)
+                if (all[size_t(offset)].c)
+                    expected.regions.back().push_back(all[size_t(offset)]);
+            expected.renderSelection();
+        }
+        ASSERT_TRUE(shown.regions == expected.regions);
+    }
+
+    // Each character where the walk over the whole text has put it, and a marker at the first of a fold.
+    static std::vector<RegionCharacters::Character> charactersByOffset(const Reference& reference,
+                                                                       const LayoutInfo& info)
+    {
+        RegionCharacters visible(info.fontLayout.font);
+        for (const Recorder::Piece& piece : reference.pieces)
+            visible.emit(piece.at, piece.xEnd, piece.text);
+        std::vector<RegionCharacters::Character> all;
+        auto fold = info.folds->regions.begin();
+        for (const RegionCharacters::Character& character : visible.regions.back())
+        {
+            all.push_back(character);
+            if (character.c == RegionCharacters::marker)
+                all.resize(all.size() + size_t((fold++)->size()) - 1);
+        }
+        return all;
+    }
+
     void compare(TextLayout& layout)
     {
         // Some of the layout is made from tokens that are still to be lexed again.
@@ -217,6 +310,7 @@ protected:
         ASSERT_EQ(layout.viewExtents(), reference.extents);
         ASSERT_NO_FATAL_FAILURE(comparePositions(layout, reference));
         ASSERT_NO_FATAL_FAILURE(compareArea(layout, reference));
+        ASSERT_NO_FATAL_FAILURE(compareRegions(layout, reference));
     }
 
     random_input random{ 5 };

@@ -2,6 +2,8 @@
 
 #include "tests/support/painted_view.h"
 #include "tests/support/random_input.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/render/token_renderer.h"
 
 #include <gtest/gtest.h>
 
@@ -143,4 +145,47 @@ TEST(Painting, OddSettingsAndTextsStayInsideTheClip)
             f.paint_minimap(target, { 200, 10, 290, 190 });
             EXPECT_EQ(target.ink(), (recti{ 20, 20, 580, 380 })) << options;
         }
+}
+
+// The regions of a set share one walk over the text, and a set by itself has a walk of its own.
+TEST(Painting, ASetLooksAsItsRegionsByThemselves)
+{
+    engine_fixture engine(painted_view::packages);
+    std::wstring text = L"0,1,00,\U0001F600,e\u0301,\t0\tW W\n";
+    for (int i = 0; i < 7; ++i)
+        text += text;
+    std::replace(text.begin() + std::ssize(text) / 2, text.end(), L'\n', L';');
+
+    for (const char* options : { "{'word_wrap': true}", "{'word_wrap': false, 'draw_white_space': 'all'}" })
+    {
+        painted_view f(engine, sample, 700, 900, options);
+        f.buffer->storage().insertCharacters(f.buffer->size(), text);
+        f.view->fold(find(f, L"00,.*;"));
+        const auto draw = [&](const picture& target, const std::vector<StyledRegions>& regions, bool inMinimap) {
+            const px_canvas::Loan loan(g_canvas, target.context);
+            const SelectionSet none;
+            f.view->layout()->draw(g_canvas, f.view->viewArea(),
+                                   { .selection = none, .regions = regions, .inMinimap = inMinimap }, f.view->style());
+        };
+
+        for (const wchar_t* pattern : { L"0", L"[^,]", L"\\w+\\s*", L"(?s).{90}", L"\\s" })
+            for (const bool inMinimap : { false, true })
+            {
+                SelectionSet all;
+                f.buffer->findAll(pattern, 0, all);
+                const std::vector<SelectionRegion> regions(all.begin(), all.end());
+                std::vector<SelectionSet> alone;
+                for (const SelectionRegion region : regions)
+                    alone.emplace_back(region);
+                std::vector<StyledRegions> each;
+                for (const SelectionSet& one : alone)
+                    each.push_back({ { .style = f.view->style().highlightStyle }, &one });
+
+                const picture shared(f.width, f.height), separate(f.width, f.height);
+                draw(shared, { { { .style = f.view->style().highlightStyle }, &all } }, inMinimap);
+                draw(separate, each, inMinimap);
+                EXPECT_EQ(shared.difference(separate), recti()) << toUtf8(pattern) << options;
+                EXPECT_FALSE(shared.ink().empty());
+            }
+    }
 }
