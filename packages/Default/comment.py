@@ -102,42 +102,52 @@ class BlockComments:
         return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
 
 
+class Line:
+    """Its text may be megabytes long, so all selections in it share one of these."""
+
+    def __init__(self, view, point):
+        self.region = view.line(point)
+        self.text = view.substr(self.region)
+        self.content = without_blanks_around(self.region.begin(), self.text)
+
+
 class CommentCommand(ChangesText, corvane_plugin.TextCommand):
     """Takes line comments or, with `block`, block comments. In a language without that kind it takes the other."""
 
     def run(self, edit, block=False):
         view = self.view
         changes = []
+        done = -1  # up to here, as several selections may have come to the same line or comment
+        line = None
         comments = None  # finding them reads the whole document
         markers = {}  # by scope, of which there are far fewer than selections may be
         selected = list(view.sel())
         for region in selected:
+            if region.end() <= done:
+                continue
             point = region.begin()
             if not block:
-                line = view.line(point)
-                line_begin, line_text = line.begin(), view.substr(line)
-                point = line_begin + len(indentation(line_text))
+                if not line or not line.region.contains(point):
+                    line = Line(view, point)
+                point = line.content.begin()
             scope = view.scope_name(point)
             if scope not in markers:
                 markers[scope] = markers_at(view, point)
             line_starts, block_pairs = markers[scope]
             if block_pairs and (block or not line_starts):
                 comments = comments or BlockComments(view)
-                target = region
-                if not block and region.empty() and line_text.strip():
-                    target = without_blanks_around(line_begin, line_text)
-                more = comments.remove_around(region, block_pairs) or comments.toggle(target, block_pairs)
+                whole_line = not block and region.empty() and not line.content.empty()
+                target = line.content if whole_line else region
+                more = comments.remove_around(region, block_pairs)
+                if not more and target.begin() >= done:
+                    more = comments.toggle(target, block_pairs)
+                if more and more[0].begin >= done:
+                    changes += more
+                    done = more[-1].end
             elif line_starts:
-                if not block and region.empty():
-                    texts = {line_begin: line_text}
-                else:
-                    texts = {other.begin(): view.substr(other) for other in view.lines(region)}
-                if changes:
-                    texts = {begin: text for begin, text in texts.items() if begin > changes[-1].begin}
-                more = toggle_lines(texts, line_starts)
-            else:
-                continue
-            # Two selections may have come to the same comment.
-            if more and (not changes or more[0].begin >= changes[-1].end):
-                changes += more
+                lines = [line.region] if not block and region.empty() else view.lines(region)
+                texts = {other.begin(): view.substr(other) for other in lines if other.begin() > done}
+                if more := toggle_lines(texts, line_starts):
+                    changes += more
+                    done = view.line(more[-1].begin).end()
         apply_changes(view, edit, changes, selected)

@@ -96,6 +96,7 @@ def test_comment(window):
         ("«// a\n\n  //b»", "comment", "«a\n\n  b»"),
         ("/|/ a", "comment", "|a"),
         ("// «a\nb»", "comment", "// // «a\n// b»"),
+        ("«a»;«b;\nc»;«d;\n»\n|e|;", "comment", "// «a»;«b;\n// c»;«d;\n»\n// |e|;"),
         ("f(»a«, |);", *block, "f(/*»a«*/, /*|*/);"),
         ("f(/*«a»*/, /*|*/);", *block, "f(«a», |);"),
         ("«/*a*/ »b", *block, "«a »b"),
@@ -119,6 +120,7 @@ def test_comment_in_a_language_without_line_comments(window):
         ("  a| b|\nc", "comment", "  /* a| b| */\nc"),
         ("|  /* a */", "comment", "|  a"),
         ("/*a|*/ b", "comment", "a| b"),
+        ("/*|a*/ |b /*c|*/ |", "comment", "|a |b c| |"),
         ("/* |*/", "comment", "|"),
         ("  |", "comment", "  /* | */"),
     ])

@@ -131,12 +131,15 @@ void paste_reindented(const SP<TextBufferView>& view, const SelectionSet& sel, s
     const size_t common = common_indentation(text);
     for (const SelectionRegion region : lastToFirst(sel))
     {
-        const std::wstring before = line_before(view, region.begin());
-        const std::string wanted = toUtf8(before.empty() ? desiredIndentation(view, region.begin()) : before);
-        if (!is_blank(before) || (common == 0 && wanted.empty()))
+        // The line itself may be megabytes long, and hold thousands of the regions.
+        const int64_t column = region.begin() - beginningOfHardLine(view, region.begin());
+        const std::wstring before = getIndentation(view, region.begin()).substr(0, size_t(column));
+        const bool is_indented = std::ssize(before) == column;
+        const std::string wanted = toUtf8(column == 0 ? desiredIndentation(view, region.begin()) : before);
+        if (!is_indented || (common == 0 && wanted.empty()))
             paste_over(*view->buffer(), region, text);
         else
-            paste_over(*view->buffer(), region, reindented(text, common, before.empty() ? wanted : "", wanted));
+            paste_over(*view->buffer(), region, reindented(text, common, column == 0 ? wanted : "", wanted));
     }
 }
 

@@ -62,6 +62,14 @@ SelectionRegion expandToHardLineIncludingNewline(const SP<TextBufferView>& view,
     return { beginningOfHardLine(view, region.begin()), endOfHardLineIncludingNewline(view, region.end()) };
 }
 
+SelectionRegion expandToIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    const int64_t start = beginningOfHardLine(view, region.begin());
+    const int64_t end = view->buffer()->storage().clamped(region.end());
+    const bool endsWithLine = end != start && view->buffer()->character(end - 1) == '\n';
+    return { start, endsWithLine ? end : endOfHardLineIncludingNewline(view, end) };
+}
+
 void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out)
 {
     const TokenStorage& text = view->buffer()->storage();
@@ -90,10 +98,7 @@ void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, Sele
 
 void splitIntoIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out)
 {
-    const int64_t start = beginningOfHardLine(view, region.begin());
-    const int64_t end = view->buffer()->storage().clamped(region.end());
-    const bool endsWithLine = end != start && view->buffer()->character(end - 1) == '\n';
-    splitIntoLines(view, { start, endsWithLine ? end : endOfHardLineIncludingNewline(view, end) }, out);
+    splitIntoLines(view, expandToIntersectingLines(view, region), out);
 }
 
 void splitSelectionIntoLineRegions(const SP<TextBufferView>& view, SelectionSet& out)

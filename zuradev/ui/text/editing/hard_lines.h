@@ -12,6 +12,9 @@ SelectionRegion expandPointToHardLineIncludingNewline(const SP<TextBufferView>& 
 SelectionRegion expandToHardLine(const SP<TextBufferView>& view, SelectionRegion region);
 SelectionRegion expandToHardLineIncludingNewline(const SP<TextBufferView>& view, SelectionRegion region);
 
+// The whole lines that the region touches, as one region. The line at whose start it ends is not among them.
+SelectionRegion expandToIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region);
+
 // These add lines without their line feeds: the region's own part of each; the whole of each that it touches; the
 // whole of each that the selection touches.
 void splitIntoLines(const SP<TextBufferView>& view, SelectionRegion region, SelectionSet& out);

@@ -24,8 +24,14 @@ void editSelectedLines(const SP<TextBufferView>& view, Function edit)
         return;
     const ScopedAction action("", view->buffer());
     SelectionSet lines;
+    SelectionRegion previous(-1, -1);
     for (const SelectionRegion region : view->selectionSet())
-        splitIntoIntersectingLines(view, region, lines);
+    {
+        // Thousands of selections may lie in one line of megabytes.
+        const SelectionRegion touched = expandToIntersectingLines(view, region);
+        if (touched != std::exchange(previous, touched))
+            splitIntoLines(view, touched, lines);
+    }
     for (const SelectionRegion line : lastToFirst(lines))
         edit(line.a);
     translateViewToShowSelection(view, false);
@@ -41,15 +47,20 @@ SelectionSet linesToReindent(const SP<TextBufferView>& view, const SelectionSet&
     };
     const auto isBlank = [&](SelectionRegion line) { return std::ssize(whiteSpaceAt(view, line.a)) == line.size(); };
 
-    SelectionSet lines;
+    SelectionSet caretLines, blocks;
     for (const SelectionRegion region : selection)
-    {
-        SelectionSet touched;
-        splitIntoLines(view, expandToHardLine(view, region), touched);
-        for (const SelectionRegion line : touched)
-            if (region.empty() ? isBlank(line) || goesByRules(line) : !line.empty() && goesByRules(line))
-                lines.add(line);
-    }
+        (region.empty() ? caretLines : blocks).add(expandToHardLine(view, region));
+    SelectionSet selectedLines;
+    for (const SelectionRegion block : blocks)
+        splitIntoLines(view, block, selectedLines);
+
+    SelectionSet lines;
+    for (const SelectionRegion line : caretLines)
+        if (isBlank(line) || goesByRules(line))
+            lines.add(line);
+    for (const SelectionRegion line : selectedLines)
+        if (!line.empty() && goesByRules(line))
+            lines.add(line);
     return lines;
 }
 

@@ -92,6 +92,7 @@ TEST_F(Indentation, IsAddedAndTakenAway)
         { "|a|b\nc|", { in }, "\t|a|b\n\tc|" },
         { "«\t\ta\n  b\n      c\nd\n»\te", { unindent }, "«\ta\nb\n  c\nd\n»\te" },
         { "|\t\ta|", { unindent }, "|\ta|" },
+        { "«a»;«b\nc»;«d\n»e|;|", { in }, "\t«a»;«b\n\tc»;«d\n»\te|;|" },
     });
 }
 
