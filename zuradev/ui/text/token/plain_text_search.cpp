@@ -9,6 +9,8 @@ namespace
 constexpr size_t longSearch = 32 * 1024;
 // Whether a token can go on with a longer text would take too long to find out.
 constexpr size_t longText = 64;
+// A search backwards reads so much at first, and then twice as much each time.
+constexpr int64_t firstStretch = 4096;
 
 } // namespace
 
@@ -21,75 +23,96 @@ PlainTextSearch::PlainTextSearch(const TokenSequence& text, const std::wstring& 
 
 std::optional<int64_t> PlainTextSearch::first(SelectionRegion starts)
 {
-    if (starts.a >= starts.b)
-        return std::nullopt;
-    const bool goesOn =
-        lastFound && lastFound->start <= starts.a && starts.a < lastFound->nodeStart + lastFound->node->characters;
-    Place place = goesOn ? *lastFound : nodeAt(starts.a);
-    while (place.start < starts.b && isPossible)
-    {
-        goToCandidate(place);
-        if (place.index == place.node->tokenCount())
-        {
-            pass(*place.node);
-            if (!place.node->next)
-                break;
-            place = { place.node->next, place.nodeStart + place.node->characters };
-        }
-        else if (const std::optional<int64_t> found = findInToken(place, starts))
-        {
-            lastFound = place;
-            return found;
-        }
-        else
-            place.passToken();
-    }
-    return std::nullopt;
+    std::optional<int64_t> found;
+    visit(starts, [&](int64_t place) {
+        found = place;
+        return false;
+    });
+    return found;
 }
 
 std::optional<int64_t> PlainTextSearch::last(SelectionRegion starts)
 {
-    if (starts.a >= starts.b)
-        return std::nullopt;
-    for (Place node = nodeAt(starts.b - 1); isPossible;)
+    int64_t end = starts.b;
+    for (int64_t stretch = firstStretch + 2 * length(); end > starts.a && isPossible; stretch *= 2)
     {
-        std::optional<int64_t> found;
-        Place place = node;
-        for (goToCandidate(place); place.index < place.node->tokenCount() && place.start < starts.b;
-             goToCandidate(place))
-        {
-            SelectionRegion rest = starts;
-            while (const std::optional<int64_t> next = findInToken(place, rest))
-            {
-                found = next;
-                rest.a = *next + 1;
-            }
-            place.passToken();
-        }
-        if (found)
-            return found;
-
-        pass(*node.node);
-        if (!node.node->prev || node.nodeStart <= starts.a)
+        const int64_t begin = std::max(starts.a, end - stretch);
+        // Which of the places that overlap count is certain from the first on that overlaps none before.
+        std::optional<int64_t> counted;
+        int64_t previous = begin == starts.a ? begin - length() : begin - 1;
+        bool any = false;
+        visit({ begin, end }, [&](int64_t place) {
+            if (place - previous >= length() || (counted && place - *counted >= length()))
+                counted = place;
+            previous = place;
+            return any = true;
+        });
+        if (counted)
+            return counted;
+        if (begin == starts.a)
             break;
-        node = { node.node->prev, node.nodeStart - node.node->prev->characters };
+        if (!any)
+            end = begin;
     }
     return std::nullopt;
 }
 
-PlainTextSearch::Place PlainTextSearch::nodeAt(int64_t position) const
+template <class Visitor>
+void PlainTextSearch::visit(SelectionRegion starts, Visitor visitor)
 {
-    TokenBuffer* const node = text.find(position).buffer;
-    return { node, node->calculateCharacterOffset() };
+    if (starts.a >= starts.b || !isPossible)
+        return;
+    Place place = placeOf(starts.a);
+    size_t matched = 0;
+    while (place.start - int64_t(matched) < starts.b)
+    {
+        if (matched == 0)
+            goToCandidate(place);
+        if (place.index == place.node->tokenCount())
+        {
+            pass(*place.node);
+            if (!place.node->next || !isPossible)
+                return;
+            place = { place.node->next, place.nodeStart + place.node->characters };
+            continue;
+        }
+
+        const zevur::usubstring token = place.token().text();
+        for (size_t i = size_t(std::max<int64_t>(0, starts.a - place.start)); i < token.size(); ++i)
+        {
+            matched = matchedAfter(matched, folded(token[i]));
+            if (matched < wanted.size())
+                continue;
+            lastFound = place;
+            if (const int64_t begin = place.start + int64_t(i) + 1 - length(); begin >= starts.b || !visitor(begin))
+                return;
+            matched = borderOf(matched);
+        }
+        place.passToken();
+    }
+}
+
+PlainTextSearch::Place PlainTextSearch::placeOf(int64_t position) const
+{
+    const auto holds = [&](const Place& place) {
+        return place.start <= position && position < place.nodeStart + place.node->characters;
+    };
+    Place place = lastFound && holds(*lastFound) ? *lastFound : [&] {
+        TokenBuffer* const node = text.find(position).buffer;
+        return Place{ node, node->calculateCharacterOffset() };
+    }();
+    while (place.index < place.node->tokenCount() && place.start + place.token().length() <= position)
+        place.passToken();
+    return place;
 }
 
 // Or to the end of the node.
 void PlainTextSearch::goToCandidate(Place& place) const
 {
+    if (roles.empty())
+        return;
     const std::span<const TokenId> ids = place.node->items();
     const auto isCandidate = [&](uint32_t i) {
-        if (roles.empty())
-            return startIn((*place.node)[i].text()) != 0;
         const uint8_t role = roles[ids[i]];
         return role & Holds || (role & Begins && (i + 1 == ids.size() || roles[ids[i + 1]] & GoesOn));
     };
@@ -117,62 +140,58 @@ void PlainTextSearch::learnRoles()
     roles.resize(table.idLimit());
     table.forEachId([&](TokenId id) {
         const zevur::usubstring token = table[id].text();
-        all |= roles[id] = startIn(token) | (canGoOnWith(token) ? GoesOn : 0);
+        all |= roles[id] = roleAsFirst(token) | (canGoOnWith(token) ? GoesOn : 0);
     });
     isPossible = all & Holds || (all & Begins && all & GoesOn);
 }
 
 // The role of a token as the first of an occurrence, if it can be that.
-uint8_t PlainTextSearch::startIn(zevur::usubstring token) const
+uint8_t PlainTextSearch::roleAsFirst(zevur::usubstring token)
 {
-    uint8_t role = 0;
-    for (size_t i = 0; i < token.size(); ++i)
-        if (folded(token[i]) == wanted[0] && continues(0, token.substr(i)))
-            role |= token.size() - i >= wanted.size() ? Holds : Begins;
-    return role;
+    size_t matched = 0;
+    for (const wchar_t c : token)
+        if ((matched = matchedAfter(matched, folded(c))) == wanted.size())
+            return Holds;
+    return matched > 0 ? Begins : 0;
 }
 
+// Behind any beginning of what is wanted.
 bool PlainTextSearch::canGoOnWith(zevur::usubstring token) const
 {
     if (wanted.size() > longText)
         return true;
+    const auto goesOn = [&](size_t matched) {
+        const size_t length = std::min(token.size(), wanted.size() - matched);
+        size_t i = 0;
+        while (i < length && folded(token[i]) == wanted[matched + i])
+            ++i;
+        return i == length;
+    };
     size_t matched = 1;
-    while (matched < wanted.size() && !continues(matched, token))
+    while (matched < wanted.size() && !goesOn(matched))
         ++matched;
     return matched < wanted.size();
 }
 
-std::optional<int64_t> PlainTextSearch::findInToken(const Place& place, SelectionRegion starts) const
+// How much of what is wanted the text ends with when one more character has been read.
+size_t PlainTextSearch::matchedAfter(size_t matched, wchar_t next)
 {
-    const int64_t end = std::min(starts.b, place.start + place.token().length());
-    for (int64_t at = std::max(starts.a, place.start); at < end; ++at)
-        if (occursAt({ place.node, place.index }, size_t(at - place.start)))
-            return at;
-    return std::nullopt;
+    while (matched > 0 && wanted[matched] != next)
+        matched = borderOf(matched);
+    return matched + (wanted[matched] == next);
 }
 
-bool PlainTextSearch::occursAt(TokenSequence::TokenIterator token, size_t offset) const
+size_t PlainTextSearch::borderOf(size_t matched)
 {
-    for (size_t matched = 0; !token.atEnd(); ++token, offset = 0)
+    while (borders.size() <= matched)
     {
-        const zevur::usubstring part = token->text().substr(offset);
-        if (!continues(matched, part))
-            return false;
-        matched += part.size();
-        if (matched >= wanted.size())
-            return true;
+        const wchar_t c = wanted[borders.size() - 1];
+        size_t border = borders.back();
+        while (border > 0 && wanted[border] != c)
+            border = borders[border];
+        borders.push_back(uint32_t(border + (wanted[border] == c)));
     }
-    return false;
-}
-
-// Whether the text agrees with what is wanted behind so many characters, as far as both go.
-bool PlainTextSearch::continues(size_t matched, zevur::usubstring part) const
-{
-    const size_t length = std::min(part.size(), wanted.size() - matched);
-    for (size_t i = 0; i < length; ++i)
-        if (folded(part[i]) != wanted[matched + i])
-            return false;
-    return true;
+    return borders[matched];
 }
 
 wchar_t PlainTextSearch::folded(wchar_t c) const

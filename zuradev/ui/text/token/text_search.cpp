@@ -101,17 +101,7 @@ struct TextSearch::Matcher
 
     std::optional<SelectionRegion> lastPlainText(int64_t before)
     {
-        const int64_t length = plain->length();
-        const std::optional<int64_t> last = plain->last({ range.a, std::min(before, endOfStarts()) });
-        if (!last)
-            return {};
-        // Of places that overlap, such as those of "aa" in "aaa", every other one counts, from their first on.
-        int64_t match = *last;
-        while (const auto earlier = plain->last({ std::max(range.a, match - length + 1), match }))
-            match = *earlier;
-        while (match + length <= *last)
-            match = *plain->first({ match + length, *last + 1 });
-        return matchAt(match);
+        return matchAt(plain->last({ range.a, std::min(before, endOfStarts()) }));
     }
 
     std::optional<SelectionRegion> lastByRegex(int64_t before)

@@ -34,6 +34,15 @@ protected:
 
 const SelectionRegion nothing(-1, -1);
 
+// Of the places that overlap, every one counts that follows the end of the one before.
+Regions findPlainly(const std::wstring& text, const std::wstring& wanted)
+{
+    Regions regions;
+    for (size_t at = 0; (at = text.find(wanted, at)) != text.npos; at += wanted.size())
+        regions.emplace_back(int64_t(at), int64_t(at + wanted.size()));
+    return regions;
+}
+
 // What the library finds in the text without a storage.
 Regions findInString(const std::wstring& text, const boost::wregex& regex)
 {
@@ -175,16 +184,11 @@ TEST_F(Search, ForPlainTextAgreesWithAFlatTextHoweverLong)
     setText(text);
 
     const auto lowered = [](std::wstring s) { return lowercase(s); };
-    const auto findFlat = [](const std::wstring& all, const std::wstring& wanted) {
-        Regions regions;
-        for (size_t at = 0; (at = all.find(wanted, at)) != all.npos; at += wanted.size())
-            regions.emplace_back(int64_t(at), int64_t(at + wanted.size()));
-        return regions;
-    };
     for (const wchar_t* wanted : { L"aa", L".é b", L"é A\n.", L"Aa.aA.", L"É", L"none" })
         for (const unsigned flags : { LITERAL, LITERAL | IGNORECASE })
         {
-            const Regions all = flags & IGNORECASE ? findFlat(lowered(text), lowered(wanted)) : findFlat(text, wanted);
+            const Regions all =
+                flags & IGNORECASE ? findPlainly(lowered(text), lowered(wanted)) : findPlainly(text, wanted);
             EXPECT_EQ(findAll(wanted, flags), all) << wanted;
             for (int64_t position : { int64_t(0), storage.size() / 3, storage.size() / 2, storage.size() })
             {
@@ -193,6 +197,38 @@ TEST_F(Search, ForPlainTextAgreesWithAFlatTextHoweverLong)
                     << wanted << " before " << position;
             }
         }
+}
+
+TEST_F(Search, ForPlainTextAgreesWhereMuchRepeats)
+{
+    random_input random(2);
+    while (random.has_time())
+    {
+        // In long and short runs, with a letter beyond the basic plane and line ends among them.
+        const std::wstring pieces[] = { L"0", L"\U0001F600", L"00000", L"0,", L"ab", L"\n" };
+        const size_t kinds = 1 + random.below(std::size(pieces));
+        const size_t length = random.below(random.one_in(10) ? 20'000 : 30);
+        std::wstring text;
+        while (text.size() < length)
+            text += pieces[random.below(kinds)];
+        setText(text);
+
+        std::wstring wanted = pieces[random.below(kinds)];
+        while (!random.one_in(3))
+            wanted += pieces[random.below(kinds)];
+        const Regions all = findPlainly(text, wanted);
+        ASSERT_EQ(findAll(wanted, LITERAL), all) << toUtf8(wanted) << " in " << toUtf8(text);
+        for (int i = 0; i < 5; ++i)
+        {
+            const auto position = int64_t(random.below(text.size() + 2));
+            const auto after = std::ranges::lower_bound(all, position, {}, &SelectionRegion::a);
+            ASSERT_EQ(storage.findBefore(wanted, LITERAL, position), after == all.begin() ? nothing : after[-1])
+                << toUtf8(wanted) << " before " << position << " in " << toUtf8(text);
+            const size_t next = text.find(wanted, size_t(position));
+            ASSERT_EQ(storage.findFrom(wanted, LITERAL, position).a, next == text.npos ? -1 : int64_t(next))
+                << toUtf8(wanted) << " from " << position << " in " << toUtf8(text);
+        }
+    }
 }
 
 // Where nothing is that every match holds, a long text is passed over.
