@@ -89,7 +89,7 @@ bool text_matches(const view_ptr& view, match_ref m, stretch part)
     const bool wanted = m.op == regex_match || m.op == regex_contains;
     try
     {
-        const boost::wregex pattern(fromUtf8(m.operand.as_string()));
+        const boost::wregex pattern = compileRegex(fromUtf8(m.operand.as_string()));
         return holds_for_regions(view, m, [&](SelectionRegion region) {
             const std::wstring text = view->buffer()->substr(part(view, region));
             return (whole ? boost::regex_match(text, pattern) : boost::regex_search(text, pattern)) == wanted;

@@ -40,7 +40,7 @@ public:
         try
         {
             if (!source.empty())
-                compiled.emplace(source);
+                compiled = compileRegex(source);
         }
         catch (const std::runtime_error& error)
         {

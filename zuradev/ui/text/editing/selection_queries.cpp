@@ -94,7 +94,7 @@ bool matchText(const SP<TextBufferView>& view, const std::wstring& pattern, Matc
 {
     try
     {
-        const boost::wregex regex(pattern);
+        const boost::wregex regex = compileRegex(pattern);
         return std::ranges::all_of(view->selectionSet(), [&](SelectionRegion region) {
             const std::wstring text = view->buffer()->substr(examinedRegion(view, region, type));
             return boost::regex_search(text, regex) != invert;

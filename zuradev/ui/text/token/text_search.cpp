@@ -40,8 +40,8 @@ boost::wregex compileSearchPattern(const std::wstring& pattern, unsigned flags)
 {
     if (!(flags & LITERAL))
         refuseEndlessVerbs(pattern);
-    return boost::wregex(pattern, (flags & LITERAL ? boost::wregex::literal : boost::wregex::perl) |
-                                      (flags & IGNORECASE ? boost::wregex::icase : 0));
+    return compileRegex(pattern, (flags & LITERAL ? boost::wregex::literal : boost::wregex::perl) |
+                                     (flags & IGNORECASE ? boost::wregex::icase : 0));
 }
 
 struct TextSearch::Matcher

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string>
 #include <utility>
 
 #ifdef BOOST_REGEX_CONFIG_HPP
@@ -34,3 +35,7 @@ private:
 
 #define BOOST_REGEX_MAX_STATE_COUNT (::RegexStateLimit::current())
 #include <boost/regex.hpp>
+
+// Whoever compiles a pattern from outside does it here, since there are some on which Boost never ends. They are
+// refused. Throws a std::runtime_error, as the constructor does.
+boost::wregex compileRegex(const std::wstring& pattern, boost::wregex::flag_type flags = boost::wregex::perl);

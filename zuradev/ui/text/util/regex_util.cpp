@@ -95,7 +95,7 @@ boost::match_flag_type matchFlags(const std::wstring& options)
 
 boost::wregex buildRegex(const std::wstring& pattern, const std::wstring& options)
 {
-    return boost::wregex(pattern, boost::wregex::perl | (hasOption(options, 'i') ? boost::wregex::icase : 0));
+    return compileRegex(pattern, boost::wregex::perl | (hasOption(options, 'i') ? boost::wregex::icase : 0));
 }
 
 std::wstring rewriteFormatString(const std::wstring& format)

@@ -145,6 +145,15 @@ TEST_F(Search, GivesUpOnPatternsThatNeverEnd)
     EXPECT_EQ(found.size(), 1u) << "what was found before stays";
 }
 
+TEST_F(Search, RefusesPatternsThatNeverCompile)
+{
+    setText(L"aaa b");
+    for (const wchar_t* pattern : { L"a*+(?#x)|b", L"(a++(?#x)(?#y))", L"(?x)a{2}+ (?#x) b" })
+        EXPECT_THAT(errorOf(pattern), testing::HasSubstr("A comment right behind a possessive repeat")) << pattern;
+    for (const wchar_t* pattern : { L"a*+(?#x)", L"a*+(?#x)( b)", L"a*(?#x)|b", L"a\\*+(?#x)|b", L"[*+](?#x)|b" })
+        EXPECT_EQ(errorOf(pattern), "no error") << pattern;
+}
+
 TEST_F(Search, RefusesMatchesThatMakeNoSense)
 {
     setText(L"aaa");
