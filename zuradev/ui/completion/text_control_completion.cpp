@@ -7,6 +7,7 @@
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/typing.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
 {
@@ -124,9 +125,9 @@ void zuradev_text_control::schedule_completion_for(wchar_t typed)
     const std::optional<int> delay = auto_complete ? std::nullopt : automatic_popup_delay(view, typed);
     if (!delay)
         return;
-    popup_due_at = buffer()->editCount();
-    const auto trigger = [held = SP<zuradev_text_control>(this), count = *popup_due_at] {
-        if (held->popup_due_at == count)
+    popup_due = { buffer()->editCount(), view->selectionSet().back().b };
+    const auto trigger = [held = SP<zuradev_text_control>(this), due = popup_due] {
+        if (held->popup_due == due)
             held->open_due_popup();
     };
     px_set_timeout(trigger, *delay);
@@ -134,6 +135,7 @@ void zuradev_text_control::schedule_completion_for(wchar_t typed)
 
 void zuradev_text_control::open_due_popup()
 {
-    if (const auto due_at = std::exchange(popup_due_at, std::nullopt))
-        trigger_auto_complete(*due_at);
+    const auto due = std::exchange(popup_due, std::nullopt);
+    if (due && !view->selectionSet().empty() && view->selectionSet().back().b == due->caret)
+        trigger_auto_complete(due->change_count);
 }

@@ -171,6 +171,14 @@ private:
     void restart_carets();
 
     bool type_character(uint32_t code_point);
+    // The text and the caret that typing has called for a popup at.
+    struct due_popup
+    {
+        uint32_t change_count;
+        int64_t caret;
+        bool operator==(const due_popup&) const = default;
+    };
+
     void end_completion_for(wchar_t typed);
     void schedule_completion_for(wchar_t typed);
 
@@ -184,6 +192,6 @@ private:
     const SP<primary_selection> primary;
     text_painter painter{ *this };
     caret_list carets{ *this };
-    std::optional<uint32_t> popup_due_at; // the change count of the text for which it is to open
+    std::optional<due_popup> popup_due;
     fold_button_list fold_buttons{ *this };
 };

@@ -260,6 +260,7 @@ TEST_F(AutoComplete, KeysForThePopupCountAlsoJustBeforeItOpens)
         { "ite", "tab", "item items items|" },
         { "ite", "down tab", "item items item|" },
         { "item", "enter", "item items item\n|" },
+        { "ite", "home tab", "\t|item items ite" }, // it was for another place
     };
     text_control_fixture f("", "{'auto_complete': true, 'auto_complete_selector': ''}");
     for (const auto& c : cases)
