@@ -1,6 +1,6 @@
 // The desktop's own dialogs. Main thread only. Each call returns when the user has answered, and work items run
 // meanwhile, so its caller holds no lock and leaves nothing half changed. A dialog belongs to the window that is given,
-// or, for null, to the current one.
+// or, for null, to the current one. A person answers one at a time: what comes meanwhile waits until that has closed.
 #pragma once
 
 #include "base/substring.h"
@@ -10,7 +10,7 @@
 
 struct px_window_t;
 
-// Whether one of them is open. What can wait does not ask then: a person answers one question at a time.
+// Whether one of them is open. What can be asked again later does not ask then.
 bool px_is_dialog_open();
 
 // Kinds of files: each a label and its extensions, without the dot.
@@ -29,10 +29,11 @@ bool px_show_select_folder_dialog(px_window_t* window, const_substring folder, b
 bool px_show_save_dialog(px_window_t* window, const px_file_filters& filters, const_substring folder,
                          const_substring name, const_substring extension, std::string* out);
 
-// Without a display these two log their text.
+// Without a display these two log their text. While another dialog is open they return at once, and show it afterwards.
 void px_show_error(px_window_t* window, const char* text);
 void px_show_message(px_window_t* window, const char* text);
-// True for the button with the label, which is "OK" when null. The title is not shown.
+// True for the button with the label, which is "OK" when null. Enter presses "Cancel", since what the other button does
+// may destroy a text. The title is not shown.
 bool px_show_message_ok_cancel(px_window_t* window, const char* text, const char* title, const char* ok_label);
 
 enum class px_unsaved_changes

@@ -3,6 +3,7 @@
 #include "px/geometry.h"
 
 #include <cstdint>
+#include <memory>
 #include <string>
 
 struct px_key_event_t;
@@ -16,18 +17,33 @@ struct px_range_t
     bool operator==(const px_range_t&) const = default;
 };
 
+// What a shortcut would do to the focused text.
+enum class px_shortcut_use
+{
+    other,
+    edits, // or may yet become a command that does
+    saves, // typing goes on in the same place afterwards
+    closes,
+};
+
 // The focused text, as an input method sees it. What is still being composed is "marked": it stands in the text until
 // the input method commits, and the result then arrives as character events. Texts are UTF-8, places are in the
 // window's coordinates.
 class px_input_client
 {
 public:
+    px_input_client() = default;
+    px_input_client(const px_input_client&) = delete;
+    px_input_client& operator=(const px_input_client&) = delete;
     virtual ~px_input_client() = default;
+
+    // Expires with the client, and does not hold it.
+    std::weak_ptr<px_input_client> lifetime() const { return self; }
 
     // False while the text is still being read. Keys then wait for it.
     virtual bool takes_keys() { return true; }
-    // Whether a shortcut is one of the text's own commands, or may yet become one. It then waits too.
-    virtual bool has_command_for(const px_key_event_t& /*shortcut*/) { return false; }
+    // For a shortcut that comes while the text cannot take it.
+    virtual px_shortcut_use use_of(const px_key_event_t& /*shortcut*/) { return px_shortcut_use::other; }
 
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;
@@ -44,4 +60,7 @@ public:
 
     virtual int64_t character_index_for_point(point position) = 0;
     virtual rect bounds_for_range(px_range_t range) = 0;
+
+private:
+    const std::shared_ptr<px_input_client> self{ this, [](px_input_client*) {} };
 };

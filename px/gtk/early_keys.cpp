@@ -2,8 +2,10 @@
 
 #include "base/clock.h"
 #include "px/gtk/event_gate.h"
+#include "px/gtk/file_dialog.h"
+#include "px/gtk/kept_typing.h"
 #include "px/gtk/key_translation.h"
-#include "px/gtk/unasked_dialog.h"
+#include "px/gtk/question_keys.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
 
@@ -16,8 +18,6 @@ namespace
 {
 
 constexpr int focus_patience_ms = 500, window_patience_ms = 5000;
-// GTK shows the button that Enter has pressed twice for 250 ms, and looks at the disk in between.
-constexpr int file_dialog_patience_ms = 1500;
 // Whoever types ahead does not pause for so long.
 constexpr uint32_t pause_ms = 1000;
 
@@ -28,8 +28,6 @@ GtkWindow* g_next_window = nullptr;
 int64_t g_focus_deadline = 0;
 // A command may leave the rest of its work to a later turn of the loop, as those of the command palette do.
 bool g_last_key_has_work_left = false;
-// The text that the first key waits for. Only compared: it may be gone.
-const px_input_client* g_awaited_text = nullptr;
 
 bool must_wait_for_focus()
 {
@@ -41,22 +39,9 @@ bool must_wait_for_focus()
     return false;
 }
 
-px_input_client* focused_text()
+bool must_wait()
 {
-    px_window_t* window = get_current_window();
-    return window ? window->handler->get_input_client() : nullptr;
-}
-
-// What the user types for a text is meant for nothing else, so it is dropped when the user leaves that text.
-bool must_wait_for_text()
-{
-    if (gtk_grab_get_current()) // by a dialog or a menu, which may have come uncalled
-        return g_awaited_text;
-    px_input_client* text = focused_text();
-    if (g_awaited_text && text != g_awaited_text)
-        g_early_keys.clear();
-    g_awaited_text = text && !text->takes_keys() ? text : nullptr;
-    return g_awaited_text;
+    return g_last_key_has_work_left || must_wait_for_focus() || is_file_dialog_busy();
 }
 
 uint32_t pause_before(const GdkEventKey& key)
@@ -67,30 +52,39 @@ uint32_t pause_before(const GdkEventKey& key)
     return key.time - std::exchange(last_press, key.time);
 }
 
-bool is_shortcut_of(px_input_client* text, const GdkEventKey& key)
+void deliver_to_focus(GdkEvent* key)
 {
-    return text && text->has_command_for(translate_key(key));
-}
-
-// Nobody is to be locked into a text that takes long to read, or out of a dialog that opens meanwhile.
-bool passes_the_waiting(const GdkEventKey& key)
-{
-    const bool was_typed_ahead = pause_before(key) < pause_ms;
-    if (!g_awaited_text || gtk_grab_get_current())
-        return g_awaited_text;
-    const bool is_shortcut = key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK);
-    return is_shortcut && !was_typed_ahead && !is_shortcut_of(focused_text(), key);
-}
-
-void deliver_key(GdkEvent* key)
-{
-    if (keep_if_typed_on(key))
-        return;
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;
     g_last_key_has_work_left = true;
     px_set_timeout([] { g_last_key_has_work_left = false; }, 0);
+}
+
+bool keep_for_unread_text(const GdkEvent& key)
+{
+    px_input_client* text = text_in_front();
+    if (!text || text->takes_keys())
+        return false;
+    keep_typing(text, key);
+    return true;
+}
+
+void deliver_key(GdkEvent* key)
+{
+    const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
+    if (!types || !(question_keys::keep_from_question(key) || keep_for_unread_text(*key)))
+        deliver_to_focus(key);
+}
+
+// Nobody is to be locked into a text that takes long to read, but to close it would lose what has been typed for it.
+bool leaves_unread_text(const GdkEventKey& key)
+{
+    px_input_client* text = text_in_front();
+    if (!text || text->takes_keys() || !(key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)))
+        return false;
+    const px_shortcut_use use = text->use_of(translate_key(key));
+    return use == px_shortcut_use::other || (use == px_shortcut_use::closes && !has_kept_typing(text));
 }
 
 void await_focus(GtkWindow* window, int patience_ms)
@@ -118,19 +112,21 @@ void keep_keys_on_their_way(GdkDisplay* display)
 void take_key(GdkEvent* event)
 {
     deliver_early_keys();
-    const bool must_wait =
-        g_last_key_has_work_left || must_wait_for_focus() || must_wait_for_text() || !g_early_keys.empty();
-    if (passes_the_waiting(event->key) || !must_wait)
-        return deliver_key(event);
-    g_early_keys.emplace_back(gdk_event_copy(event));
+    const bool was_typed_ahead = pause_before(event->key) < pause_ms;
+    if (must_wait() || !g_early_keys.empty())
+        g_early_keys.emplace_back(gdk_event_copy(event));
+    else if (!was_typed_ahead && leaves_unread_text(event->key))
+        deliver_to_focus(event);
+    else
+        deliver_key(event);
 }
 
 void deliver_early_keys()
 {
-    return_typing(&g_early_keys);
-    if (g_early_keys.empty() || work_hold::active())
+    if (work_hold::active())
         return;
-    while (!g_last_key_has_work_left && !must_wait_for_focus() && !must_wait_for_text() && !g_early_keys.empty())
+    return_typing(&g_early_keys);
+    while (!g_early_keys.empty() && !must_wait())
     {
         const event_ptr key = std::move(g_early_keys.front());
         g_early_keys.pop_front();
@@ -159,11 +155,6 @@ void await_focus(GtkWindow* window)
     g_signal_connect(window, "map-event", G_CALLBACK(on_map), &g_next_window);
     g_signal_connect(window, "notify::is-active", G_CALLBACK(on_active), &g_next_window);
     await_focus(window, gtk_widget_get_mapped(GTK_WIDGET(window)) ? focus_patience_ms : window_patience_ms);
-}
-
-void await_end_of_file_dialog(GtkWindow* parent)
-{
-    await_focus(parent, file_dialog_patience_ms);
 }
 
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)

@@ -1,6 +1,7 @@
 #include "px/gtk/event_gate.h"
 
 #include "px/gtk/early_keys.h"
+#include "px/gtk/question_keys.h"
 #include "px/main_queue.h"
 
 #include <gtk/gtk.h>
@@ -40,9 +41,10 @@ void paint_overdue_frame()
 void dispatch(GdkEvent* event)
 {
     if (is_key(*event))
-        take_key(event);
-    else
-        deliver_to_gtk(event);
+        return take_key(event);
+    if (event->type == GDK_BUTTON_PRESS)
+        question_keys::take_click(event->button);
+    deliver_to_gtk(event);
 }
 
 // One work item for each event: those do not run during a hold, but do run when an event opens a dialog.

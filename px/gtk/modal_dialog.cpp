@@ -5,10 +5,13 @@
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/run_loop.h"
+#include "px/main_queue.h"
+
+#include <deque>
+#include <vector>
 
 namespace
 {
-int g_open_dialogs = 0;
 
 struct awaited_answer
 {
@@ -16,13 +19,59 @@ struct awaited_answer
     int response = GTK_RESPONSE_CANCEL;
 };
 
+// A person answers one dialog at a time: the one that is open. Never destroyed, like the windows.
+const awaited_answer* g_open = nullptr;
+// Dialogs whose callers need an answer, and what can be told later.
+auto& g_next_in_turn = *new std::vector<nested_loop*>;
+auto& g_waiting_news = *new std::deque<std::function<void()>>;
+
+void tell_waiting_news()
+{
+    if (g_open || g_waiting_news.empty())
+        return;
+    const std::function<void()> tell = std::move(g_waiting_news.front());
+    g_waiting_news.pop_front();
+    tell();
+}
+
+void end_turn()
+{
+    g_open = nullptr;
+    if (!g_next_in_turn.empty())
+        g_next_in_turn.back()->stop();
+    px_set_timeout(tell_waiting_news, 0);
+}
+
+// False when the program quits.
+bool await_turn()
+{
+    if (!g_open)
+        return true;
+    nested_loop turn;
+    g_next_in_turn.push_back(&turn);
+    const bool has_come = turn.run();
+    g_next_in_turn.pop_back();
+    return has_come;
+}
+
+void leave_screen(GtkDialog* dialog)
+{
+    if (!gtk_widget_get_visible(GTK_WIDGET(dialog)))
+        return;
+    pass_focus_on(GTK_WINDOW(dialog), gtk_window_get_transient_for(GTK_WINDOW(dialog)));
+    gtk_widget_hide(GTK_WIDGET(dialog));
+    // Now, since the caller may be busy for a while.
+    gdk_display_flush(gdk_display_get_default());
+}
+
 void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
 {
-    // What is typed after the answer is not for the dialog, which lasts a little longer.
-    if (GtkWindow* parent = gtk_window_get_transient_for(GTK_WINDOW(dialog)))
-        await_focus(parent);
     answer->response = response == GTK_RESPONSE_DELETE_EVENT ? GTK_RESPONSE_CANCEL : response;
     answer->loop.stop();
+    // Its caller may have to wait for another one that comes in between. A file dialog may have to go on.
+    if (!GTK_IS_FILE_CHOOSER(dialog))
+        leave_screen(dialog);
+    end_turn();
 }
 
 // GTK itself would answer on a later turn of the loop, and the next key would still reach the dialog.
@@ -30,6 +79,13 @@ void on_escape(GtkDialog* dialog)
 {
     g_signal_stop_emission_by_name(dialog, "close");
     gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
+}
+
+// GTK would show for a quarter of a second that a key has pressed the button, and take the next key for the dialog too.
+void press_buttons_at_once()
+{
+    static GtkButtonClass* const buttons = GTK_BUTTON_CLASS(g_type_class_ref(GTK_TYPE_BUTTON));
+    buttons->activate = gtk_button_clicked;
 }
 
 // GTK centres the whole text, but would align its lines at the left, and leave no room above them. Around a few words
@@ -44,10 +100,12 @@ void arrange_text(GtkWidget* message_box)
     gtk_widget_set_margin_top(text, room_above);
     gtk_widget_set_size_request(text, min_width, -1);
 }
+
 } // namespace
 
 modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DIALOG(widget))
 {
+    press_buttons_at_once();
     GtkWindow* window = GTK_WINDOW(dialog);
     gtk_window_set_modal(window, true);
     gtk_window_set_transient_for(window, parent);
@@ -61,10 +119,8 @@ modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DI
 
 modal_dialog::~modal_dialog()
 {
-    pass_focus_on(GTK_WINDOW(dialog), gtk_window_get_transient_for(GTK_WINDOW(dialog)));
+    leave_screen(dialog);
     gtk_widget_destroy(GTK_WIDGET(dialog));
-    // Off the screen now, since the caller may be busy for a while.
-    gdk_display_flush(gdk_display_get_default());
 }
 
 void modal_dialog::add_button(const char* label, int response)
@@ -80,20 +136,40 @@ void modal_dialog::add_default_button(const char* label, int response)
 
 int modal_dialog::run()
 {
+    return await_turn() ? await_answer() : GTK_RESPONSE_CANCEL;
+}
+
+int modal_dialog::ask(question_keys::side_arrows arrows)
+{
+    if (!await_turn())
+        return GTK_RESPONSE_CANCEL;
+    const question_keys keys(GTK_WINDOW(dialog), arrows);
+    gtk_window_set_mnemonics_visible(GTK_WINDOW(dialog), true); // the letters that answer at any time
+    return await_answer();
+}
+
+int modal_dialog::await_answer()
+{
     awaited_answer answer;
+    g_open = &answer;
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
     await_focus(GTK_WINDOW(dialog));
     gtk_widget_show(GTK_WIDGET(dialog));
-    g_open_dialogs++;
     const bool answered = answer.loop.run();
-    g_open_dialogs--;
     g_signal_handler_disconnect(dialog, handler);
-    return answered ? answer.response : GTK_RESPONSE_CANCEL;
+    if (!answered)
+        end_turn();
+    return answer.response;
 }
 
 bool px_is_dialog_open()
 {
-    return g_open_dialogs > 0;
+    return g_open;
+}
+
+void tell_later(std::function<void()> tell)
+{
+    g_waiting_news.push_back(std::move(tell));
 }
 
 GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail)

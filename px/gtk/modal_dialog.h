@@ -1,10 +1,15 @@
 #pragma once
 
 #include "base/substring.h"
+#include "px/gtk/question_keys.h"
 
 #include <gtk/gtk.h>
 
-// Owns one of GTK's dialogs and runs it in a nested loop.
+#include <functional>
+
+// Owns one of GTK's dialogs and runs it in a nested loop. Only one is open at a time: another waits until that has been
+// answered, and the caller of the first then gets its answer after the second. An answer ends the dialog within its own
+// event, so that the next key is not for it.
 class modal_dialog
 {
 public:
@@ -22,12 +27,19 @@ public:
     void add_default_button(const char* label, int response);
 
     // Answers the response of the button; GTK_RESPONSE_CANCEL also for Escape, for closing, and when the program quits.
-    // The dialog stays on the screen, and can be run again.
+    // A file dialog stays on the screen, and can be run again.
     int run();
+    // The same for a question or a message, which may open while somebody types.
+    int ask(question_keys::side_arrows arrows);
 
 private:
+    int await_answer();
+
     GtkDialog* dialog;
 };
+
+// For a message that comes while px_is_dialog_open: runs once that has been answered.
+void tell_later(std::function<void()> tell);
 
 // A message box without buttons, for a modal_dialog. Both texts are plain, and need not be valid UTF-8.
 GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail = {});

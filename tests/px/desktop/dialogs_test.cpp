@@ -1,6 +1,7 @@
 #include "px/dialogs.h"
 
 #include "px/main_queue.h"
+#include "tests/px/desktop/plain_text.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/process.h"
 #include "tests/support/temp_dir.h"
@@ -150,7 +151,7 @@ TEST_F(Dialogs, AQuestionOutlastsItsWindow)
     window.show();
     user_does({ [&] {
         px_destroy_window(window);
-        press("key Return");
+        press("key alt+d");
     } });
     EXPECT_TRUE(px_show_message_ok_cancel(window, "Delete the file?", "Title", "Delete a_b"));
     EXPECT_THAT(seen, ElementsAre("Delete the file?", "Cancel", "Delete a_b"));
@@ -238,9 +239,8 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
     const px_file_filters filters = { { "Text", { "txt" } } };
     dir.write("taken.txt", "");
     std::string path = "untouched";
-    // No file's name begins like this one, or the dialog would complete it at a time of its own and take the keys.
     const char* name = "taken.txt.txt";
-    user_does({ keys("Return"), keys("Escape"), keys("alt+c") });
+    user_does({ keys("Return"), keys("Return"), keys("alt+c") });
     EXPECT_FALSE(px_show_save_dialog(nullptr, filters, dir.path(), name, "txt", &path));
     EXPECT_EQ(path, "untouched");
 
@@ -249,64 +249,121 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
         gtk_file_chooser_set_current_name(chooser(), name);
         press("key Return");
     };
-    user_does({ change_proposal, keys("Return") });
+    user_does({ change_proposal, keys("alt+r") });
     EXPECT_TRUE(px_show_save_dialog(nullptr, filters, dir.path(), "", "txt", &path));
     EXPECT_THAT(seen, testing::Contains("“taken.txt” already exists. Do you want to replace it?"));
     EXPECT_EQ(path, dir / "taken.txt");
 }
 
-TEST_F(Dialogs, WhatIsTypedAfterTheNameOfAFileReachesTheWindow)
+TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
 {
-    recording_window window;
-    window.show();
-    std::string path;
-    user_does({ keys("--delay 5 ctrl+a n e w Return a b") });
-    EXPECT_TRUE(px_show_save_dialog(window, {}, dir.path(), "old", "", &path));
-    EXPECT_EQ(path, dir / "new");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
-    EXPECT_THAT(window.log, testing::Contains("down a"));
-}
-
-TEST_F(Dialogs, WhatSomebodyGoesOnTypingIsNoAnswer)
-{
-    const auto reload = [](px_window_t* window) {
-        return px_show_message_ok_cancel(window, "Has changed on disk. Reload?", "", nullptr);
-    };
-    const auto close = [](px_window_t* window) {
-        return px_show_unsaved_changes_dialog(window, "notes.txt") != px_unsaved_changes::cancel;
-    };
+    dir.write("newer.txt", "");
+    dir.write("first.e", "");
     const struct
     {
-        bool (*ask)(px_window_t*);
-        const char* typed; // the first key opens the dialog
-        bool expected;
+        bool save;
+        const char *typed, *expected;
+    } cases[] = {
+        { true, "ctrl+a n e w Return a b", "new" }, // not completed
+        { false, "n e w e r period t x t Return a b", "newer.txt" },
+    };
+    for (auto& c : cases)
+        for (const char* delay : { "5", "60" })
+        {
+            recording_window window;
+            window.show();
+            std::string path;
+            std::vector<std::string> paths;
+            user_does({ keys("--delay " + std::string(delay) + ' ' + c.typed) });
+            EXPECT_TRUE(c.save ? px_show_save_dialog(window, {}, dir.path(), "old", "", &path)
+                               : px_show_open_dialog(window, {}, dir.path(), 0, &paths));
+            EXPECT_EQ(c.save ? path : paths.at(0), dir / c.expected);
+            EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
+            EXPECT_THAT(window.log, testing::Contains("down a"));
+        }
+}
+
+TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
+{
+    using answer = px_unsaved_changes;
+    const auto reload = [](px_window_t* window) {
+        return px_show_message_ok_cancel(window, "Has changed on disk.", "", "Reload") ? answer::save : answer::cancel;
+    };
+    const auto close = [](px_window_t* window) { return px_show_unsaved_changes_dialog(window, "notes.txt"); };
+    const struct
+    {
+        answer (*ask)(px_window_t*);
+        const char* typed; // "q" opens the question, and "d" tells that all has arrived
+        answer expected;
         std::vector<std::string> received;
     } cases[] = {
-        { reload, "a space b Return c Escape d", false, { "a", "space", "b", "enter", "c", "d" } },
-        { reload, "a Return Return alt+o d", true, { "a", "d" } }, // without a letter, these were meant as an answer
-        { close, "a b space Escape d", false, { "a", "b", "space", "d" } },
-        { close, "a Return d", true, { "a", "d" } },
+        // Typing on answers nothing, however long the pauses are, and arrives.
+        { reload,
+          "a space b Return sleep 0.7 key space Return Tab Return Escape d",
+          answer::cancel,
+          { "a", "space", "b", "enter", "space", "enter", "tab", "enter", "d" } },
+        { reload, "space a Escape d", answer::cancel, { "space", "a", "d" } },
+        { reload, "Right Return a Escape d", answer::cancel, { "right", "enter", "a", "d" } },
+        { close, "a b space Escape d", answer::cancel, { "a", "b", "space", "d" } },
+        // Enter destroys nothing. A button is pressed at once, and what follows is not for the question.
+        { reload, "Return d", answer::cancel, { "d" } },
+        { reload, "space Return d", answer::cancel, { "d" } },
+        { reload, "Tab Return d", answer::save, { "d" } },
+        { reload, "a alt+r Return d", answer::save, { "a", "enter", "d" } },
+        { close, "Return d", answer::save, { "d" } },
+        { close, "alt+d Return d", answer::dont_save, { "enter", "d" } },
+        { close, "Left Return d", answer::cancel, { "d" } },
+        // Shortcuts do nothing, and what follows them was mostly meant for something else.
+        { close, "ctrl+p a Return Escape d", answer::cancel, { "d" } },
+        { reload, "a ctrl+s b ctrl+p c Return Escape d", answer::cancel, { "a", "b", "d" } },
     };
     for (auto& c : cases)
     {
         recording_window window;
-        std::optional<bool> answer;
+        plain_text text;
+        window.input_client = &text;
+        std::optional<answer> given;
         window.on_event = [&](const px_event_t&) {
-            if (!answer && std::ranges::count(window.log, "down a") == 1)
+            if (!given && std::ranges::count(window.log, "down q") == 1)
             {
-                answer = false;
-                answer = c.ask(window);
+                given = answer::cancel;
+                given = c.ask(window);
             }
             return true;
         };
         window.show();
-        press(std::string("key --delay 0 ") + c.typed); // a pause would make an answer of the next key
-        EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; }));
-        EXPECT_EQ(answer, c.expected) << c.typed;
+        press(std::string("key --delay 5 q ") + c.typed);
+        EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; })) << c.typed;
+        EXPECT_EQ(given, c.expected) << c.typed;
         std::vector<std::string> received;
         for (const std::string& line : window.log)
-            if (line.starts_with("down "))
+            if (line.starts_with("down ") && line != "down q")
                 received.push_back(line.substr(5));
         EXPECT_EQ(received, c.received) << c.typed;
+        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+        window.input_client = nullptr;
     }
+}
+
+TEST_F(Dialogs, OneIsOpenAtATime)
+{
+    std::vector<std::string> order;
+    const auto ask = [&](const char* text) {
+        order.push_back(text + std::string(px_show_message_ok_cancel(nullptr, text, "", nullptr) ? " yes" : " no"));
+    };
+    const step others_come = [&] {
+        px_show_error(nullptr, "News");
+        px_set_timeout([&] { ask("Second?"); }, 0);
+        px_set_timeout([&] { press("key alt+o"); }, 0);
+    };
+    const auto answers = [&](const char* text, const char* key) {
+        return [&, text, key] {
+            EXPECT_THAT(seen, testing::Contains(text));
+            press(std::string("key ") + key);
+        };
+    };
+    user_does({ others_come, answers("Second?", "Return"), answers("News", "Return") });
+    ask("First?");
+    EXPECT_THAT(order, ElementsAre("Second? no", "First? yes"));
+    EXPECT_TRUE(run_until([&] { return seen.front() == "News" && !px_is_dialog_open(); }));
 }

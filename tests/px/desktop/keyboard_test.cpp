@@ -3,6 +3,7 @@
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
+#include "tests/px/desktop/plain_text.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 #include "tests/support/log_capture.h"
@@ -21,57 +22,6 @@ using lines = std::vector<std::string>;
 // The hardware codes of keys, for those that xdotool would otherwise find in whatever layout suits it.
 const std::string key_a = "38", key_c = "54", key_e = "26", key_equals = "21", key_keypad1 = "87", key_altgr = "108",
                   key_num_lock = "77", key_caps_lock = "66", key_control = "37";
-
-// A text with one selection, which takes characters as an editor does.
-class plain_text final : public px_input_client
-{
-public:
-    std::string str() const { return convert_wstring_to_utf8(text.data(), text.size()); }
-    void type(wchar_t c) { replace(selection, { c }); }
-
-    bool takes_keys() override { return is_read; }
-    bool has_command_for(const px_key_event_t& shortcut) override { return shortcut.key == 'z'; }
-
-    bool has_marked_range() override { return marked.begin >= 0; }
-    px_range_t marked_range() override { return marked; }
-    void insert_marked_text(const char* utf8, px_range_t selected, px_range_t) override
-    {
-        const int64_t start = (has_marked_range() ? marked : selection).begin;
-        replace(has_marked_range() ? marked : selection, wide(utf8));
-        marked = *utf8 ? px_range_t{ start, selection.end } : px_range_t{};
-        selection = { start + selected.begin, start + selected.end };
-        markings++;
-    }
-    void clear_marked_text() override
-    {
-        if (has_marked_range())
-            replace(std::exchange(marked, {}), {});
-    }
-
-    px_range_t selected_range() override { return selection; }
-    std::string get_substring(px_range_t range) override
-    {
-        const std::wstring part = text.substr(range.begin, range.end - range.begin);
-        return convert_wstring_to_utf8(part.data(), part.size());
-    }
-    void insert_text(const char* utf8, px_range_t range) override { replace(range, wide(utf8)); }
-
-    int64_t character_index_for_point(point) override { return 0; }
-    rect bounds_for_range(px_range_t) override { return {}; }
-
-    std::wstring text;
-    px_range_t selection{ 0, 0 }, marked;
-    int markings = 0;
-    bool is_read = true;
-
-private:
-    static std::wstring wide(std::string_view utf8) { return convert_utf8_to_wstring(utf8.data(), utf8.size()); }
-    void replace(px_range_t range, const std::wstring& by)
-    {
-        text.replace(range.begin, range.end - range.begin, by);
-        selection.begin = selection.end = range.begin + int64_t(by.size());
-    }
-};
 
 class Keyboard : public desktop_test
 {
@@ -308,11 +258,12 @@ TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
 {
     text.is_read = false;
     xdotool("type ab");
-    EXPECT_THAT(window->log, IsEmpty());
+    EXPECT_THAT(presses(), IsEmpty());
     px_set_timeout([&] { text.is_read = true; }, 0);
     xdotool("type c");
     EXPECT_EQ(text.str(), "abc");
 
+    // They stay with it when the user leaves before it has been read.
     plain_text other;
     text.is_read = false;
     xdotool("type d");
@@ -320,14 +271,16 @@ TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
     window->forget();
     xdotool("type e");
     text.is_read = true;
+    drain_main_queue();
     EXPECT_THAT(presses(), ElementsAre("down e", "character e"));
     window->input_client = &text;
+    EXPECT_THAT(press("f"), ElementsAre("down d", "character d", "down f", "character f"));
 }
 
 TEST_F(Keyboard, AShortcutAfterAPauseDoesNotWaitForATextThatTakesLong)
 {
     text.is_read = false;
-    xdotool("key a ctrl+s sleep 1.2 key b ctrl+w sleep 1.2 key ctrl+w");
+    xdotool("key a ctrl+s sleep 1.2 key b ctrl+w sleep 1.2 key ctrl+q ctrl+s sleep 1.2 key ctrl+w");
     EXPECT_THAT(presses(), ElementsAre("down ctrl+w"));
     text.is_read = true;
     drain_main_queue();

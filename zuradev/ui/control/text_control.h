@@ -64,7 +64,7 @@ public:
 
     px_input_client* get_input_client() override { return this; }
     bool takes_keys() override;
-    bool has_command_for(const px_key_event_t& shortcut) override;
+    px_shortcut_use use_of(const px_key_event_t& shortcut) override;
     bool has_marked_range() override;
     px_range_t marked_range() override;
     void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) override;

@@ -136,12 +136,20 @@ bool zuradev_text_control::takes_keys()
     return !buffer()->isReading();
 }
 
-bool zuradev_text_control::has_command_for(const px_key_event_t& shortcut)
+px_shortcut_use zuradev_text_control::use_of(const px_key_event_t& shortcut)
 {
     const binding_match match = get_window() ? get_window()->get_input_automata()->match(shortcut) : binding_match();
     const_substring name;
     value args;
-    return match.partial || (match.found && parse_command(match.found->command, &name, &args) && find_command(name));
+    if (match.partial)
+        return px_shortcut_use::edits;
+    if (!match.found || !parse_command(match.found->command, &name, &args))
+        return px_shortcut_use::other;
+    if (name == "save")
+        return px_shortcut_use::saves;
+    if (find_command(name))
+        return px_shortcut_use::edits;
+    return name == "exit" || name.view().starts_with("close") ? px_shortcut_use::closes : px_shortcut_use::other;
 }
 
 bool zuradev_text_control::has_marked_range()
