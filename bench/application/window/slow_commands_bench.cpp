@@ -10,6 +10,7 @@
 #include "application/window/window_find.h"
 #include "bench/support/sample_text.h"
 #include "px/application.h"
+#include "tests/support/main_loop.h"
 #include "tests/support/plugin_fixture.h"
 #include "tests/support/value_literal.h"
 #include "ui/model/command.h"
@@ -43,6 +44,15 @@ SelectionSet carets(const TextBuffer& text)
     return spread;
 }
 
+template <int64_t count>
+SelectionSet short_selections(const TextBuffer& text)
+{
+    SelectionSet spread;
+    for (int64_t i = 0; i < count; i++)
+        spread.add({ text.size() * i / count, text.size() * i / count + 3 });
+    return spread;
+}
+
 SelectionSet caret_on_each_line(const TextBuffer& text)
 {
     SelectionSet ends;
@@ -67,6 +77,32 @@ std::string different_words(size_t bytes)
     for (unsigned word = 1; text.size() < bytes; word++)
         text += "w" + std::to_string(word * 2654435761u) + (word % 10 == 0 ? '\n' : ' ');
     return text;
+}
+
+std::string digits(size_t bytes)
+{
+    std::string text;
+    for (unsigned i = 0; text.size() < bytes; i++)
+        text += std::to_string(i * 2654435761u >> 31) + (i % 125 == 124 ? '\n' : ',');
+    return text;
+}
+
+std::string base64(size_t bytes)
+{
+    std::string text;
+    for (unsigned i = 0; text.size() < bytes; i++)
+        text += "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"[i * 2654435761u >> 26];
+    return text;
+}
+
+std::string zeros(size_t bytes)
+{
+    return std::string(bytes, '0');
+}
+
+std::string three_letters(size_t)
+{
+    return "aaa b";
 }
 
 struct large_text
@@ -102,12 +138,32 @@ const large_text texts[] = {
     { "1.2 MB.html", sample_html, megabyte * 6 / 5, { { "20,000 carets", carets<20'000>, 100 } } },
     { "4 MB.cpp", sample_cpp, 4 * megabyte, { { "all selected", whole_text, 500 } } },
     { "20 MB.cpp", sample_cpp, 20 * megabyte, { { "a caret on each line", caret_on_each_line, 500 } } },
-    { "5 MB in a line.cpp", one_line, 5 * megabyte, { { "1 caret", caret_at_end, 16 } } },
+    { "1 MB in a line.cpp",
+      one_line,
+      megabyte,
+      { { "1,000 selections", short_selections<1'000>, 100 }, { "5,000 selections", short_selections<5'000>, 100 } } },
+    { "5 MB in a line.cpp",
+      one_line,
+      5 * megabyte,
+      { { "1 caret", caret_at_end, 16 },
+        { "1,000 selections", short_selections<1'000>, 500 },
+        { "5,000 selections", short_selections<5'000>, 500 },
+        { "5,000 carets", carets<5'000>, 500 } } },
+    { "20 KB of digits.csv", digits, 20'000, {} },
+    { "100 KB of digits.csv", digits, 100'000, {} },
+    { "20 KB of base64.txt", base64, 20'000, {} },
+    { "100 KB of base64.txt", base64, 100'000, {} },
+    { "10,000 zeros.txt", zeros, 10'000, {} },
+    { "50,000 zeros.txt", zeros, 50'000, {} },
+    { "20 KB of C++.cpp", sample_cpp, 20'000, {} },
+    { "80 KB of C++.cpp", sample_cpp, 80'000, {} },
+    { "20 MB.txt", sample_english, 20 * megabyte, { { "all selected", whole_text, 500 } } },
     { "100 MB.txt",
       sample_english,
       100 * megabyte,
       { { "1 caret", caret_at_end, 50 }, { "all selected", whole_text, 500 } } },
     { "10 MB of different words.txt", different_words, 10 * megabyte, {} },
+    { "three letters.txt", three_letters, 0, {} },
 };
 
 // The commands
@@ -167,7 +223,8 @@ std::vector<measured_command> commands_for(plugin_fixture& f, zuradev_text_contr
 
 struct gesture
 {
-    std::string text, name;
+    std::string text; // how the names of its texts end
+    std::string name;
     double bound_ms;
     void (*prepare)(plugin_fixture&);
     void (*perform)(plugin_fixture&);
@@ -190,7 +247,62 @@ void run(plugin_fixture& f)
 template <const wchar_t* text>
 void look_for(plugin_fixture& f)
 {
+    f.editor->finder().state.regex.set(false);
     f.editor->finder().state.find_string.set(text);
+}
+
+template <const wchar_t* pattern>
+void look_for_regex(plugin_fixture& f)
+{
+    look_for<pattern>(f);
+    f.editor->finder().state.regex.set(true);
+}
+
+TextBufferView& shown_view(plugin_fixture& f)
+{
+    return *f.editor->get_selected_sheet(false)->get_view();
+}
+
+template <bool regex>
+void open_find_panel(plugin_fixture& f)
+{
+    f.editor->finder().state.find_string.set(L"");
+    f.editor->finder().state.regex.set(regex);
+    f.shown.run("show_panel {'panel': 'find'}");
+}
+
+// Until the matches are marked, or the search has been given up.
+template <const char* text>
+void find_as_typed(plugin_fixture& f)
+{
+    f.shown.type(text);
+    (void)run_until([&] { return shown_view(f).selection()->findAuxSelection("find"); }, std::chrono::seconds(5));
+}
+
+template <int files>
+void prepare_replacing(plugin_fixture& f)
+{
+    for (int i = 0; i < files; i++)
+        f.files.write("replaced/" + std::to_string(files) + "/" + std::to_string(i) + ".txt", "one cat\n");
+    f.shown.key("ctrl+shift+f");
+    f.shown.key("tab");
+    f.shown.key("ctrl+a");
+    f.shown.type("replaced/" + std::to_string(files));
+    f.editor->finder().state.find_string.set(L"cat");
+    f.editor->finder().state.replace_string.set(L"dog");
+    f.dialogs.answers = { "ok" };
+}
+
+template <int files>
+void replace_in_files(plugin_fixture& f)
+{
+    const auto changed = [&] {
+        const std::vector<sheet*> sheets = f.editor->get_sheets();
+        return std::ranges::count_if(sheets, [](sheet* each) { return each->get_buffer().canUndo(); }) >= files;
+    };
+    f.shown.run("replace_in_files");
+    if (!run_until(changed, std::chrono::minutes(10)))
+        std::puts("not everything was replaced");
 }
 
 void search_as_typed(plugin_fixture& f)
@@ -212,6 +324,19 @@ void set_bookmarks(plugin_fixture& f)
                                                     .flags = AuxSelection::Persistent | AuxSelection::Hidden };
 }
 
+void find_all_zeros(plugin_fixture& f)
+{
+    f.editor->finder().state.regex.set(false);
+    f.editor->finder().state.find_string.set(L"0");
+    f.shown.run("find_all");
+}
+
+void find_everything(plugin_fixture& f)
+{
+    f.shown.run("select_all");
+    f.shown.run("find_under_expand");
+}
+
 void write_session(plugin_fixture& f)
 {
     value_map session;
@@ -221,9 +346,26 @@ void write_session(plugin_fixture& f)
 constexpr char find_previous[] = "find_prev", find_next[] = "find_next", find_all[] = "find_all",
                next_misspelling[] = "next_misspelling", complete[] = "auto_complete",
                list_words[] = "show_overlay {'overlay': 'goto_anything', 'text': '#'}";
+constexpr char to_start[] = "move_to {'to': 'bof'}", select_word[] = "expand_selection {'to': 'word'}";
+constexpr char zero[] = "0", letter[] = "a", calls[] = R"((\w+\s*)+\()";
+constexpr wchar_t zero_text[] = L"0", zeros_text[] = L"00", possessive[] = L"a*+(?#x)|b", nested[] = LR"((\w+\s?)*;;;)",
+                  repeated_words[] = LR"((\w+) (\w+) \1 \2)";
 constexpr wchar_t missing_text[] = L"the qx", rare_text[] = L"zebra", frequent_text[] = L"the";
 
 const gesture gestures[] = {
+    { "digits.csv", "a 0 selected", 50, run<to_start>, run<select_word> },
+    { "digits.csv", "0 typed into the find field", 50, open_find_panel<false>, find_as_typed<zero> },
+    { "digits.csv", "find_all of 0", 50, look_for<zero_text>, run<find_all> },
+    { "digits.csv", "a letter at every 0", 100, find_all_zeros, type<'x'> },
+    { "base64.txt", "a typed into the find field", 50, open_find_panel<false>, find_as_typed<letter> },
+    { "C++.cpp", "a pattern typed into the find field", 500, open_find_panel<true>, find_as_typed<calls> },
+    { "zeros.txt", "find_prev of 00", 50, look_for<zeros_text>, run<find_previous> },
+    { "three letters.txt", "find_next of a possessive pattern", 50, look_for_regex<possessive>, run<find_next> },
+    { "three letters.txt", "replace in 200 files", 500, prepare_replacing<200>, replace_in_files<200> },
+    { "three letters.txt", "replace in 2,000 files", 5'000, prepare_replacing<2'000>, replace_in_files<2'000> },
+    { "0 MB.txt", "find_next of nested repeats", 500, look_for_regex<nested>, run<find_next> },
+    { "0 MB.txt", "find_next of repeated words", 500, look_for_regex<repeated_words>, run<find_next> },
+    { "0 MB.txt", "a session after all was looked for", 16, find_everything, write_session },
     { "100 MB.txt", "find_prev, no match", 50, look_for<missing_text>, run<find_previous> },
     { "100 MB.txt", "find_next, no match", 50, look_for<missing_text>, run<find_next> },
     { "100 MB.txt", "find_all, no match", 50, look_for<missing_text>, run<find_all> },
@@ -272,7 +414,8 @@ public:
                 if (const std::string line = text.name + ", " + selection.name + ": " + command.text; is_wanted(line))
                     measure(f, control(), line, selection, command);
         for (const gesture& each : gestures)
-            if (const std::string line = each.text + ": " + each.name; each.text == text.name && is_wanted(line))
+            if (const std::string line = text.name + ": " + each.name;
+                text.name.ends_with(each.text) && is_wanted(line))
                 measure(f, control(), line, each);
     }
 
