@@ -9,7 +9,7 @@ include_directories(${PROJECT_SOURCE_DIR})
 add_compile_options(-pthread -Wall -Wextra -Wno-missing-field-initializers)
 
 # A message counts the characters of its line, and a tab as one, as editors do that follow it.
-add_compile_options(-fdiagnostics-column-unit=byte)
+add_compile_options(-ftabstop=1)
 
 # Log lines name their source file from the project's root. ccache hands the compiler relative paths, hence the second.
 file(RELATIVE_PATH root_from_build ${PROJECT_BINARY_DIR} ${PROJECT_SOURCE_DIR})
