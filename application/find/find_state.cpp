@@ -276,10 +276,11 @@ void find_state::find_under_expand(bool skip)
         return;
     const SelectionSet& selected = searched->selectionSet();
     const SelectionRegion last = std::ranges::count(selected, added_last) > 0 ? added_last : selected.back();
-    const std::wstring text = searched->buffer()->substr(last);
+    const std::wstring text = last.size() <= longest_text_to_find ? searched->buffer()->substr(last) : L"";
     const std::optional<SelectionRegion> added = add_next_occurrence(searched, within(), last, flags(), skip);
     added_last = added.value_or(last);
-    search_for_text(text);
+    if (!text.empty())
+        search_for_text(text);
     report(added.has_value());
 }
 

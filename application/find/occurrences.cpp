@@ -1,5 +1,6 @@
 #include "application/find/occurrences.h"
 
+#include "zuradev/core/notification_manager.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
@@ -25,6 +26,9 @@ bool overlaps(const SelectionSet& regions, SelectionRegion place)
 std::optional<SelectionRegion> next_free_occurrence(const SP<TextBufferView>& view, const SelectionSet& within,
                                                     SelectionRegion last, unsigned flags)
 {
+    // It does not overlap the region that is selected already.
+    if (last.size() > std::max(last.begin(), view->buffer()->size() - last.end()))
+        return std::nullopt;
     const std::wstring text = view->buffer()->substr(last);
     flags = (flags & (FIND_CASE_SENSITIVE | FIND_WHOLE_WORD)) | FIND_WRAP;
     int rounds = 0;
@@ -47,6 +51,12 @@ std::optional<SelectionRegion> text_under_caret(const SP<TextBufferView>& view)
     if (view->selectionSet().empty())
         return std::nullopt;
     const SelectionRegion region = or_its_word(view, view->selectionSet().back());
+    if (region.size() > longest_text_to_find)
+    {
+        if (NotificationManager::alive())
+            NotificationManager::instance()->statusMessage(L"The selected text is too long to search for");
+        return std::nullopt;
+    }
     if (trim(zevur::usubstring(view->buffer()->substr(region)), " \t\n").empty())
         return std::nullopt;
     return region;

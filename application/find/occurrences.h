@@ -5,7 +5,11 @@
 
 #include <optional>
 
-// The last selected region, or the word at its caret. Nothing for blanks alone.
+// What is longer is searched for only where it is selected, since fields and histories have no room for it.
+constexpr int64_t longest_text_to_find = 10'000;
+
+// The last selected region, or the word at its caret. Nothing for blanks alone, nor for a text that is too long, of
+// which the status bar tells.
 std::optional<SelectionRegion> text_under_caret(const SP<TextBufferView>& view);
 
 // False when the selection has no carets.

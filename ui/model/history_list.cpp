@@ -2,12 +2,15 @@
 
 void history_list::commit_entry(std::string entry)
 {
+    // A field would fall back from it to the newest entry that there is.
+    if (entry.size() > longest_entry && (flags & keep_text))
+        return;
     if ((flags & drop_duplicates) && !entries.empty())
         if (auto older = std::find(entries.begin() + 1, entries.end(), entry); older != entries.end())
             entries.erase(older);
 
     bool is_newest = !entries.empty() && entries.front() == entry;
-    if (!is_newest && (!entry.empty() || (flags & allow_empty)))
+    if (!is_newest && entry.size() <= longest_entry && (!entry.empty() || (flags & allow_empty)))
         entries.push_front(std::move(entry));
     if (entries.size() > capacity)
         entries.pop_back();
@@ -41,7 +44,7 @@ bool from_value(const value& v, history_list* out)
     if (!v.is_array())
         return false;
     for (const value& element : v.as_vector())
-        if (element.is_string())
+        if (element.is_string() && element.as_string().size() <= history_list::longest_entry)
             out->entries.push_back(element.as_string());
     while (out->size() > history_list::capacity)
         out->entries.pop_front();

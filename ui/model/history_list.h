@@ -10,6 +10,8 @@ class history_list
 {
 public:
     static constexpr size_t capacity = 128;
+    // In bytes. What is longer is not kept, since every start and every save of the session goes through all of it.
+    static constexpr size_t longest_entry = 16 * 1024;
 
     enum flag : unsigned
     {
@@ -53,6 +55,7 @@ private:
     tagged_list<listener*> listeners;
 };
 
-// An array of strings. Reading replaces the entries, skips what is no string, and empties the list for a non-array.
+// An array of strings. Reading replaces the entries, skips what is no string or too long, and empties the list for a
+// non-array.
 value to_value(const history_list& list);
 bool from_value(const value& v, history_list* out);

@@ -258,6 +258,23 @@ TEST_F(FindPanel, SearchesAsTheUserTypes)
     EXPECT_FALSE(f.has_panel());
 }
 
+TEST_F(FindPanel, LeavesWholeDocumentsOutOfFieldsAndHistories)
+{
+    find_fixture f;
+    const std::string half(20'000, 'x');
+    const SP<text_sheet> tab = f.open("a", half + "\n" + half);
+    f.state().find_string.set(L"before");
+    const SelectionRegion first(0, 20'000);
+    for (const char* key : { "ctrl+e", "ctrl+shift+e", "ctrl+f3", "ctrl+d" })
+    {
+        tab->get_view()->mutableSelectionSet() = SelectionSet(first);
+        f.keys(key);
+        EXPECT_EQ(f.state().find_string.get(), L"before") << key;
+        EXPECT_EQ(f.state().replace_string.get(), L"") << key;
+    }
+    EXPECT_EQ(tab->get_view()->selectionSet().size(), 2u) << "it is found all the same";
+}
+
 TEST_F(FindPanel, ComesBackWithTheSessionAndSharesItsText)
 {
     find_fixture f;

@@ -66,6 +66,18 @@ TEST(HistoryList, Holds128Entries)
     EXPECT_THAT((std::vector{ list[0], list[1], list[127] }), ElementsAre("new", "72", "198"));
 }
 
+TEST(HistoryList, HasNoRoomForWholeDocuments)
+{
+    const std::string too_long(history_list::longest_entry + 1, 'x');
+    history_list list(history_list::keep_text);
+    recorder field;
+    from_value(value_array{ too_long, "a", too_long }, &list);
+    list.add_listener(&field);
+    list.commit_entry(too_long);
+    EXPECT_EQ(to_value(list), parsed("['a']"));
+    EXPECT_TRUE(field.calls.empty()) << "the field would show the entry before";
+}
+
 TEST(HistoryList, TellsListenersOfRestoringAndClearing)
 {
     history_list list(history_list::keep_text);
