@@ -1,6 +1,8 @@
 #include "application/find/find_highlights.h"
 
 #include "px/main_queue.h"
+#include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/token/text_search.h"
@@ -11,6 +13,7 @@ namespace
 
 constexpr char regions_name[] = "find";
 constexpr int delay_ms = 50;
+constexpr std::chrono::milliseconds at_once(10);
 constexpr int64_t max_document_size = 1024 * 1024;
 
 } // namespace
@@ -27,11 +30,12 @@ void find_highlights::show_soon(const SP<TextBufferView>& in, const std::wstring
     view = in;
     edit_count = view->buffer()->editCount();
     was_reading = view->buffer()->isReading();
+    search.stop();
     pending = std::make_shared<request>(request{ text, flags, std::move(within) });
     px_set_timeout(
         [this, latest = std::weak_ptr(pending)] {
             if (!latest.expired())
-                show(find_matches(*std::exchange(pending, nullptr)));
+                find_matches(*std::exchange(pending, nullptr));
         },
         delay_ms);
 }
@@ -39,6 +43,7 @@ void find_highlights::show_soon(const SP<TextBufferView>& in, const std::wstring
 void find_highlights::remove()
 {
     pending.reset();
+    search.stop();
     if (shown)
         show(std::nullopt);
     view.reset();
@@ -50,26 +55,46 @@ bool find_highlights::are_stale() const
                     (shown && !view->selection()->findAuxSelection(regions_name)));
 }
 
-std::optional<SelectionSet> find_highlights::find_matches(const request& wanted) const
-try
+void find_highlights::find_matches(const request& wanted)
 {
-    const TextBuffer& buffer = *view->buffer();
-    if (buffer.size() > max_document_size)
-        return std::nullopt;
-    unsigned search_flags = 0;
-    const std::wstring pattern = buildRegex(wanted.text, wanted.flags & FIND_REGEX, wanted.flags & FIND_CASE_SENSITIVE,
-                                            wanted.flags & FIND_WHOLE_WORD, search_flags);
-    SelectionSet matches;
-    if (wanted.within.empty())
-        buffer.findAll(pattern, search_flags, matches);
-    else
-        buffer.findAllWithin(pattern, search_flags, wanted.within, matches);
-    return matches;
-}
-catch (const RegexError&)
-{
-    // Most patterns are faulty at some point while they are typed. The search itself tells why.
-    return std::nullopt;
+    if (view->buffer()->size() > max_document_size)
+        return show(std::nullopt);
+    struct outcome
+    {
+        std::optional<SelectionSet> matches;
+        std::wstring failure;
+    };
+    const auto found = std::make_shared<outcome>();
+    const auto look = [found, wanted, buffer = view->buffer()] {
+        unsigned flags = 0;
+        const std::wstring pattern =
+            buildRegex(wanted.text, wanted.flags & FIND_REGEX, wanted.flags & FIND_CASE_SENSITIVE,
+                       wanted.flags & FIND_WHOLE_WORD, flags);
+        try
+        {
+            SelectionSet matches;
+            if (wanted.within.empty())
+                buffer->findAll(pattern, flags, matches);
+            else
+                buffer->findAllWithin(pattern, flags, wanted.within, matches);
+            found->matches = std::move(matches);
+        }
+        catch (const SearchGivenUp& failure)
+        {
+            found->failure = fromUtf8(failure.what());
+        }
+        catch (const RegexError&)
+        {
+            // Most patterns are faulty at some point while they are typed. The search itself tells why.
+        }
+    };
+    const auto finish = [this, found] {
+        if (!found->failure.empty() && NotificationManager::alive())
+            NotificationManager::instance()->statusMessage(found->failure);
+        show(std::move(found->matches));
+        return shown;
+    };
+    search.start(view, { look, finish }, at_once, [](bool) {});
 }
 
 void find_highlights::show(std::optional<SelectionSet> matches)

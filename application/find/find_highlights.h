@@ -1,9 +1,7 @@
 #pragma once
 
-#include "base/ref_counted.h"
-#include "zuradev/ui/text/selection/selection_set.h"
+#include "application/find/patient_search.h"
 
-#include <memory>
 #include <optional>
 #include <string>
 
@@ -31,11 +29,12 @@ private:
         SelectionSet within;
     };
 
-    std::optional<SelectionSet> find_matches(const request& wanted) const;
+    void find_matches(const request& wanted);
     void show(std::optional<SelectionSet> matches);
 
     SP<TextBufferView> view;
     std::shared_ptr<request> pending; // its timer holds it weakly
+    patient_search search;
     uint32_t edit_count = 0;
     bool was_reading = false;
     bool shown = false;

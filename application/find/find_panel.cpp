@@ -37,6 +37,7 @@ search_panel::row find_panel::create_find_row()
         close();
     };
     const auto keep_match = [this] {
+        state->await_search();
         state->commit_find_string();
         close();
     };
@@ -82,20 +83,21 @@ void find_panel::sheet_changed(sheet* shown)
     // The same sheet is reported again when its name or its saved state changes.
     if (mode != find_panel_mode::incremental_find || (origin && origin->view() == view))
         return;
-    origin = view ? std::make_unique<excursion>(view) : nullptr;
+    origin = view ? std::make_shared<excursion>(view) : nullptr;
     origin_position = view && !view->selectionSet().empty() ? view->selectionSet().front().begin() : 0;
 }
 
 void find_panel::search_as_typed()
 {
     // The text also changes when a command takes it from the document, whose selection must then stay.
-    if (origin && find_text->has_input_focus() && !state->find_from(origin_position) && origin)
-        origin->go_back();
+    if (origin && find_text->has_input_focus())
+        state->find_from(origin_position, [start = origin] { start->go_back(); });
 }
 
 void find_panel::cancel()
 {
-    if (const std::unique_ptr<excursion> start = std::move(origin))
+    state->stop_search();
+    if (const std::shared_ptr<excursion> start = std::move(origin))
         start->go_back();
 }
 
@@ -116,7 +118,7 @@ void find_panel::give_way(const dialog_panel_control* next)
 
 void find_panel::leave()
 {
-    if (const std::unique_ptr<excursion> ended = std::move(origin))
+    if (const std::shared_ptr<excursion> ended = std::move(origin))
     {
         const ScopedAction action("", ended->view()->buffer());
         trimAfterMotion(ended->view());

@@ -37,6 +37,6 @@ private:
     SP<find_field> find_text;
 
     // Where an incremental search began, while that panel is shown over a sheet.
-    std::unique_ptr<excursion> origin;
+    std::shared_ptr<excursion> origin;
     int64_t origin_position = 0;
 };

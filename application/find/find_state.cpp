@@ -5,6 +5,7 @@
 #include "px/clipboard.h"
 #include "ui/model/history_list.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -37,6 +38,11 @@ constexpr lasting_option lasting_options[] = {
     { "highlight", &find_state::highlight, 0 },
 };
 
+// Searches that end within the first are done before the next key, whoever sends that. While the user types, the next
+// letter is more likely than a match is worth waiting for.
+constexpr std::chrono::milliseconds command_patience(400), typing_patience(50);
+constexpr wchar_t at_work[] = L"Searching...";
+
 std::string to_utf8(const observable<std::wstring>& text)
 {
     return convert_wstring_to_utf8_replacing(text.get().data(), text.get().size());
@@ -47,8 +53,11 @@ std::string to_utf8(const observable<std::wstring>& text)
 find_state::find_state()
     : find_history(std::make_shared<history_list>(history_list::keep_text)),
       replace_history(std::make_shared<history_list>(history_list::keep_text | history_list::allow_empty)),
-      sharer([this] { share_find_string(); }), area_keeper([this] { in_selection_changed(); }),
-      highlighter([this] { update_highlights(); })
+      sharer([this] {
+          stop_search();
+          share_find_string();
+      }),
+      area_keeper([this] { in_selection_changed(); }), highlighter([this] { update_highlights(); })
 {
     sharer.watch(&find_string);
     area_keeper.watch(&in_selection);
@@ -72,6 +81,7 @@ void find_state::set_current_view(SP<TextBufferView> next, bool panel_open)
     find_panel_open = panel_open;
     if (next != view)
     {
+        stop_search();
         in_selection.set(false);
         if (view)
             view->buffer()->clearCallbacksByTag(this);
@@ -122,6 +132,8 @@ void find_state::renew_area()
 
 void find_state::document_changed()
 {
+    if (search.is_running() && view->selectionSet() != searched_from)
+        stop_search();
     // An undo can take the area away. The option must not promise what no longer holds.
     if (in_selection.get() && !view->selection()->findAuxSelection(area_name))
         in_selection.set(false);
@@ -224,27 +236,61 @@ bool find_state::begin_search()
     return view && !find_string.get().empty();
 }
 
+void find_state::run(SearchSteps steps)
+{
+    run(std::move(steps), command_patience, [this](bool found) { report(found); });
+}
+
+void find_state::run(SearchSteps steps, std::chrono::milliseconds at_once, patient_search::listener told)
+{
+    stop_search();
+    searched_from = view->selectionSet();
+    search.start(view, std::move(steps), at_once, std::move(told));
+    if (search.is_running() && NotificationManager::alive())
+        NotificationManager::instance()->statusMessage(at_work);
+}
+
+void find_state::await_search()
+{
+    search.hurry(command_patience);
+}
+
+void find_state::stop_search()
+{
+    if (!search.is_running())
+        return;
+    search.stop();
+    if (NotificationManager::alive() && NotificationManager::instance()->statusMessage() == at_work)
+        NotificationManager::instance()->clearStatusMessage();
+}
+
 void find_state::step(bool previous)
 {
     if (begin_search())
-        report(::find(SP(view), within(), std::wstring(find_string.get()), step_flags(previous)));
+        run(stepsToFind(view, within(), find_string.get(), step_flags(previous)));
 }
 
 // It only looks: until the user stays there, nothing is trimmed where the caret was.
-bool find_state::find_from(int64_t position)
+void find_state::find_from(int64_t position, std::function<void()> when_nothing_is_found)
 {
-    const SP<TextBufferView> searched = view;
-    SelectionRegion match(-1, -1);
-    if (searched && !find_string.get().empty())
-        match = findSelectionRegionFrom(searched, within(), find_string.get(), position, true, flags());
-    if (match.a >= 0)
+    if (!view || find_string.get().empty())
     {
+        report(false);
+        return when_nothing_is_found();
+    }
+    const auto show = [searched = view](SelectionRegion match) {
+        if (match.a < 0)
+            return;
         const ScopedAction action("", searched->buffer());
         searched->mutableSelectionSet() = SelectionSet(match);
         translateViewToShowRegion(searched, match, true);
-    }
-    report(match.a >= 0);
-    return match.a >= 0;
+    };
+    run(stepsToNextMatch(view, within(), find_string.get(), position, true, flags(), show), typing_patience,
+        [this, when_nothing_is_found = std::move(when_nothing_is_found)](bool found) {
+            report(found);
+            if (!found)
+                when_nothing_is_found();
+        });
 }
 
 void find_state::step_from_word(bool previous)
@@ -254,19 +300,19 @@ void find_state::step_from_word(bool previous)
         return;
     const unsigned how = step_flags(previous);
     const int64_t start = how & FIND_REVERSE ? word->begin() : word->end();
-    report(findFrom(SP(view), within(), std::wstring(find_string.get()), start, true, how));
+    run(stepsToFindFrom(view, within(), find_string.get(), start, true, how));
 }
 
 void find_state::find_all()
 {
     if (begin_search())
-        report(findAll(SP(view), within(), std::wstring(find_string.get()), flags()));
+        run(stepsToFindAll(view, within(), find_string.get(), flags()));
 }
 
 void find_state::find_all_under()
 {
     if (slurp() && view)
-        report(findAll(SP(view), {}, std::wstring(find_string.get()), flags()));
+        run(stepsToFindAll(view, {}, find_string.get(), flags()));
 }
 
 void find_state::find_under_expand(bool skip)
@@ -284,14 +330,16 @@ void find_state::find_under_expand(bool skip)
     report(added.has_value());
 }
 
-template <class Replace>
-void find_state::replace(Replace how)
+template <class Steps>
+void find_state::replace(Steps steps, patient_search::listener told)
 {
     commit_replace_string();
-    const SP<TextBufferView> searched = view;
-    SelectionSet everywhere;
-    SelectionSet& area = in_selection.get() ? searched->selection()->auxSelection(area_name).regions : everywhere;
-    how(searched, area, std::wstring(find_string.get()), std::wstring(replace_string.get()), flags());
+    const auto keep_area = [searched = view](SelectionSet remaining) {
+        if (searched->selection()->findAuxSelection(area_name))
+            searched->selection()->auxSelection(area_name).regions = std::move(remaining);
+    };
+    run(steps(view, within(), find_string.get(), replace_string.get(), flags(), keep_area), command_patience,
+        std::move(told));
 }
 
 void find_state::replace_next()
@@ -299,18 +347,16 @@ void find_state::replace_next()
     if (!begin_search())
         return;
     const SP<TextBufferView> searched = view;
-    const SelectionSet before = searched->selectionSet();
-    replace(replaceInArea);
-    const SelectionSet& after = searched->selectionSet();
-    report(after != before && after.size() == 1 && !after.front().empty());
+    replace(stepsToReplace, [this, searched, before = searched->selectionSet()](bool) {
+        const SelectionSet& after = searched->selectionSet();
+        report(after != before && after.size() == 1 && !after.front().empty());
+    });
 }
 
 void find_state::replace_all()
 {
-    if (!begin_search())
-        return;
-    replace(replaceAllInArea);
-    report(false);
+    if (begin_search())
+        replace(stepsToReplaceAll, [this](bool) { report(false); });
 }
 
 // Sessions.

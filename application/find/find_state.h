@@ -9,7 +9,8 @@
 class history_list;
 
 // What a window looks for, and how; and the searches with it in one view. They do nothing without a view or without a
-// text to find, and each puts the texts that it uses into their histories.
+// text to find, and each puts the texts that it uses into their histories. One that takes long goes on while the window
+// answers, until the text, the selection or what is looked for changes.
 class find_state
 {
 public:
@@ -30,7 +31,11 @@ public:
     void renew_area();
 
     // For a search as the user types: it starts at the position, and leaves the history alone.
-    bool find_from(int64_t position);
+    void find_from(int64_t position, std::function<void()> when_nothing_is_found);
+    // Waits a little for a search that is still at work.
+    void await_search();
+    void stop_search();
+    bool is_searching() const { return search.is_running(); }
 
     // These take their text from the last selected region, or from the word at its caret.
     void slurp_find_string();
@@ -63,6 +68,8 @@ private:
     friend bool from_value(const value& v, find_state* out);
 
     bool begin_search();
+    void run(SearchSteps steps);
+    void run(SearchSteps steps, std::chrono::milliseconds at_once, patient_search::listener told);
     void step(bool previous);
     void step_from_word(bool previous);
     unsigned step_flags(bool previous) const;
@@ -70,8 +77,8 @@ private:
     std::optional<SelectionRegion> slurp();
     void search_for_text(const std::wstring& text);
 
-    template <class Replace>
-    void replace(Replace how);
+    template <class Steps>
+    void replace(Steps steps, patient_search::listener told);
     SelectionSet within() const;
     void in_selection_changed();
     void document_changed();
@@ -83,6 +90,8 @@ private:
     bool restoring = false;
     SelectionRegion added_last;  // by find_under_expand
     SelectionSet selected_match; // by the last search from a panel
+    SelectionSet searched_from;  // the selection while a search is at work
+    patient_search search;
     find_highlights highlights;
     observer sharer, area_keeper, highlighter;
 };

@@ -258,6 +258,48 @@ TEST_F(FindPanel, SearchesAsTheUserTypes)
     EXPECT_FALSE(f.has_panel());
 }
 
+TEST_F(FindPanel, AnswersDuringALongSearch)
+{
+    find_fixture f;
+    // The pattern begins anew at each letter, and each time reads all that follow.
+    const int64_t slow = 10'000;
+    const wchar_t pattern[] = L"a*b|needle";
+    const SelectionRegion start(0, 0), needle(slow, slow + 6);
+    const SP<text_sheet> tab = f.open("a", std::string(slow, 'a') + "needle");
+    const SelectionSet& selected = tab->get_view()->selectionSet();
+    f.state().regex.set(true);
+    f.state().find_string.set(pattern);
+    f.keys("f3");
+    EXPECT_EQ(f.status(), "Searching...");
+    EXPECT_TRUE(run_until([&] { return selected == SelectionSet(needle); }));
+    EXPECT_EQ(f.status(), "");
+
+    const std::pair<const char*, std::function<void()>> ends[] = {
+        { "another text", [&] { f.state().find_string.set(L"x"); } },
+        { "a motion", [&] { f.keys("right"); } },
+        { "an edit", [&] { f.shown.type("x"); } },
+        { "a tab", [&] { f.state().set_current_view(nullptr, false); } },
+    };
+    for (const auto& [name, end] : ends)
+    {
+        tab->get_view()->mutableSelectionSet() = SelectionSet(start);
+        f.state().find_string.set(pattern);
+        f.keys("f3");
+        EXPECT_EQ(f.status(), "Searching...") << name;
+        end();
+        EXPECT_EQ(f.status(), "") << name;
+    }
+    f.keys("ctrl+z");
+
+    // As the user types, the next letter ends the search for those before. Enter does not.
+    tab->get_view()->mutableSelectionSet() = SelectionSet(start);
+    f.keys("ctrl+i ctrl+a backspace");
+    f.shown.type(toUtf8(pattern));
+    f.keys("enter");
+    EXPECT_FALSE(f.has_panel());
+    EXPECT_TRUE(run_until([&] { return selected == SelectionSet(needle); }));
+}
+
 TEST_F(FindPanel, LeavesWholeDocumentsOutOfFieldsAndHistories)
 {
     find_fixture f;

@@ -27,87 +27,99 @@ void showStatus(const std::wstring& text)
         NotificationManager::instance()->statusMessage(text);
 }
 
-// One search: what is looked for, and what has been found. It keeps the status bar informed.
+// One search: what is looked for, what has been found, and what the status bar is to say of it.
 class Search
 {
 public:
     Search(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags,
            const std::wstring* format)
-        : buffer(*view->buffer()), within(within), flags(flags),
+        : buffer(view->buffer()), within(within), flags(flags),
           pattern(
               buildRegex(text, flags & FIND_REGEX, flags & FIND_CASE_SENSITIVE, flags & FIND_WHOLE_WORD, searchFlags)),
-          format(format)
+          format(format ? std::optional(*format) : std::nullopt)
     {}
 
-    bool findAll()
+    void findAll()
     {
-        return report([&] {
+        look([&] {
             collectAll();
             return !matches.empty();
         });
     }
 
-    // The index of the next match among those collected.
-    std::optional<size_t> findNext(int64_t pos, bool inclusive)
+    // Answers with the match, whose replacement is then the only one.
+    SelectionRegion findNext(int64_t pos, bool inclusive)
     {
         std::optional<size_t> index;
-        report([&] {
+        look([&] {
             if (!within.empty())
                 index = pickFromAll(pos, inclusive);
             else if (flags & FIND_REVERSE)
                 index = searchBackward(pos);
             else
-                index = searchForward(inclusive ? pos : (pos + 1) % (buffer.size() + 1));
+                index = searchForward(inclusive ? pos : (pos + 1) % (buffer->size() + 1));
             return index.has_value();
         });
-        return index;
+        if (!index)
+            return notFound;
+        if (regexFormat())
+            replacements = { replacements[*index] };
+        return matches[*index];
     }
 
     // The search must have a format.
     const std::wstring& replacement(size_t index) const { return regexFormat() ? replacements[index] : *format; }
 
-    SelectionSet matches;
-
-private:
-    bool report(const std::function<bool()>& search)
+    void report() const
     {
         if (NotificationManager::alive())
             NotificationManager::instance()->clearStatusMessage();
+        if (!status.empty())
+            showStatus(status);
+    }
+
+    SelectionSet matches;
+
+private:
+    void look(const std::function<bool()>& search)
+    {
+        status.clear();
+        matches.clear();
+        replacements.clear();
         try
         {
-            if (search())
-                return true;
-            showStatus(L"Unable to find " + pattern + (within.empty() ? L"" : L" in selection"));
+            if (!search())
+                status = L"Unable to find " + pattern + (within.empty() ? L"" : L" in selection");
         }
         catch (const RegexError& failure)
         {
-            showStatus(fromUtf8(failure.what()));
+            matches.clear();
+            status = fromUtf8(failure.what());
         }
-        return false;
     }
 
     void collectAll()
     {
         if (within.empty())
-            buffer.findAll(pattern, searchFlags, matches, regexFormat(), &replacements);
+            buffer->findAll(pattern, searchFlags, matches, regexFormat(), &replacements);
         else
-            buffer.findAllWithin(pattern, searchFlags, within, matches, regexFormat(), &replacements);
+            buffer->findAllWithin(pattern, searchFlags, within, matches, regexFormat(), &replacements);
     }
 
     std::optional<size_t> searchForward(int64_t start)
     {
-        SelectionRegion match = buffer.findFrom(pattern, searchFlags, start, regexFormat(), &replacements);
+        SelectionRegion match = buffer->findFrom(pattern, searchFlags, start, regexFormat(), &replacements);
         if (match == notFound && start > 0 && wraps())
-            match = buffer.findFrom(pattern, searchFlags, 0, regexFormat(), &replacements);
+            match = buffer->findFrom(pattern, searchFlags, 0, regexFormat(), &replacements);
         return take(match);
     }
 
     std::optional<size_t> searchBackward(int64_t start)
     {
-        SelectionRegion match = buffer.findBefore(pattern, searchFlags, start, regexFormat(), &replacements);
+        SelectionRegion match = buffer->findBefore(pattern, searchFlags, start, regexFormat(), &replacements);
         // The text before has been searched, so only a match behind the start can be left.
-        if (match == notFound && buffer.findFrom(pattern, searchFlags, start) != notFound && wraps())
-            match = buffer.findBefore(pattern, searchFlags, buffer.size() + 1, regexFormat(), &replacements);
+        if (match == notFound && buffer->findFrom(pattern, searchFlags, start) != notFound && wraps())
+            match = buffer->findBefore(pattern, searchFlags, buffer->size() + 1, regexFormat(), &replacements);
         return take(match);
     }
 
@@ -136,24 +148,36 @@ private:
     }
 
     // Says so, when it does.
-    bool wraps() const
+    bool wraps()
     {
         if (flags & FIND_WRAP)
-            showStatus(within.empty() ? L"Wrapped past end of file" : L"Wrapped past end of selection");
+            status = within.empty() ? L"Wrapped past end of file" : L"Wrapped past end of selection";
         return flags & FIND_WRAP;
     }
 
     // Whole words are found by a regular expression too, but their replacement is plain text.
-    const std::wstring* regexFormat() const { return flags & FIND_REGEX ? format : nullptr; }
+    const std::wstring* regexFormat() const { return flags & FIND_REGEX && format ? &*format : nullptr; }
 
-    const TextBuffer& buffer;
-    const SelectionSet& within;
+    const SP<TextBuffer> buffer;
+    const SelectionSet within;
     const unsigned flags;
     unsigned searchFlags = 0;
     const std::wstring pattern;
-    const std::wstring* const format;
+    const std::optional<std::wstring> format;
     std::vector<std::wstring> replacements; // one for each match, with a regexFormat
+    std::wstring status;
 };
+
+bool finishedAtOnce(const SearchSteps& steps)
+{
+    steps.look();
+    return steps.finish();
+}
+
+int64_t withinReach(const SP<TextBufferView>& view, int64_t pos)
+{
+    return std::clamp<int64_t>(pos, -1, view->buffer()->size() + 1);
+}
 
 SelectionRegion startingRegion(const SP<TextBufferView>& view, unsigned flags)
 {
@@ -215,100 +239,149 @@ SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const Se
                                         const std::wstring* format, std::vector<std::wstring>* replacements)
 {
     Search search(view, within, text, flags, replacements ? format : nullptr);
-    const std::optional<size_t> index =
-        search.findNext(std::clamp<int64_t>(pos, -1, view->buffer()->size() + 1), inclusive);
-    if (!index)
-        return notFound;
-    if (format && replacements)
-        replacements->push_back(search.replacement(*index));
-    return search.matches[*index];
+    const SelectionRegion match = search.findNext(withinReach(view, pos), inclusive);
+    search.report();
+    if (match != notFound && format && replacements)
+        replacements->push_back(search.replacement(0));
+    return match;
 }
 
-bool find(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags)
+SearchSteps stepsToNextMatch(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                             int64_t pos, bool inclusive, unsigned flags, std::function<void(SelectionRegion)> take)
+{
+    const auto search = std::make_shared<Search>(view, within, text, flags, nullptr);
+    const auto match = std::make_shared<SelectionRegion>(notFound);
+    return { [=, start = withinReach(view, pos)] { *match = search->findNext(start, inclusive); },
+             [=] {
+                 search->report();
+                 take(*match);
+                 return *match != notFound;
+             } };
+}
+
+SearchSteps stepsToFind(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                        unsigned flags)
 {
     const SelectionRegion current = startingRegion(view, flags);
     const int64_t pos = flags & FIND_REVERSE ? current.begin() : current.end();
     const bool inclusive = !(flags & FIND_NO_SELECTION);
-    SelectionRegion match = findSelectionRegionFrom(view, within, text, pos, inclusive, flags);
-    if (inclusive && match == current)
-        match = findSelectionRegionFrom(view, within, text, pos, false, flags);
-    return selectMatch(view, match, flags);
+    const auto search = std::make_shared<Search>(view, within, text, flags, nullptr);
+    const auto match = std::make_shared<SelectionRegion>(notFound);
+    return { [=] {
+                *match = search->findNext(pos, inclusive);
+                if (inclusive && *match == current)
+                    *match = search->findNext(pos, false);
+            },
+             [=] {
+                 search->report();
+                 return selectMatch(view, *match, flags);
+             } };
+}
+
+SearchSteps stepsToFindFrom(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                            int64_t pos, bool inclusive, unsigned flags)
+{
+    return stepsToNextMatch(view, within, text, pos, inclusive, flags,
+                            [=](SelectionRegion match) { selectMatch(view, match, flags); });
+}
+
+SearchSteps stepsToFindAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                           unsigned flags)
+{
+    const auto search = std::make_shared<Search>(view, within, text, flags, nullptr);
+    return { [=] { search->findAll(); },
+             [=] {
+                 search->report();
+                 if (search->matches.empty())
+                     return false;
+                 const ScopedAction action("", view->buffer());
+                 showStatus(L"Found " + fromUtf8(zevur::counted(search->matches.size(), "match", "matches")));
+                 view->mutableSelectionSet() = std::move(search->matches);
+                 trimAfterMotion(view);
+                 translateViewToShowSelection(view, true);
+                 return true;
+             } };
+}
+
+SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                           const std::wstring& format, unsigned flags, RegionKeeper keep)
+{
+    const bool reverse = flags & FIND_REVERSE;
+    const SelectionRegion current = startingRegion(view, flags);
+    const auto search = std::make_shared<Search>(view, within, text, flags, &format);
+    const auto match = std::make_shared<SelectionRegion>(notFound);
+    const auto replaceAndFindNext = [=, wanted = text.str()] {
+        const ScopedAction action("", view->buffer());
+        const std::wstring replacement = search->replacement(0);
+        const int64_t growth = view->buffer()->isReadOnly() ? 0 : std::ssize(replacement) - match->size();
+        const SelectionSet remaining = afterReplacement(within, SelectionSet(*match), [=](size_t) { return growth; });
+        replaceRegionPreservingCase(view->buffer(), replacement, flags & FIND_PRESERVE_CASE, *match);
+        keep(remaining);
+        translateViewToShowPoint(view, match->a, true);
+        // The caret now stands behind the new text, which a search backwards must not look at.
+        return reverse ? findFrom(view, remaining, wanted, match->a, false, flags)
+                       : find(view, remaining, wanted, flags);
+    };
+    return { [=, start = withinReach(view, current.begin() + (reverse ? 1 : -1))] {
+                *match = search->findNext(start, false);
+            },
+             [=] {
+                 search->report();
+                 return *match == current ? replaceAndFindNext() : selectMatch(view, *match, 0);
+             } };
+}
+
+SearchSteps stepsToReplaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                              const std::wstring& format, unsigned flags, RegionKeeper keep)
+{
+    const auto search = std::make_shared<Search>(view, within, text, flags, &format);
+    return { [=] {
+                if (!view->buffer()->isReadOnly())
+                    search->findAll();
+            },
+             [=] {
+                 search->report();
+                 const SelectionSet& matches = search->matches;
+                 if (matches.empty())
+                     return false;
+                 const ScopedAction action("", view->buffer());
+                 SelectionSet remaining = afterReplacement(
+                     within, matches, [&](size_t i) { return std::ssize(search->replacement(i)) - matches[i].size(); });
+                 for (size_t i = matches.size(); i-- > 0;)
+                     replaceRegionPreservingCase(view->buffer(), search->replacement(i), flags & FIND_PRESERVE_CASE,
+                                                 matches[i]);
+                 keep(std::move(remaining));
+                 showStatus(L"Made " + fromUtf8(zevur::counted(matches.size(), "replacement", "replacements")));
+                 return true;
+             } };
+}
+
+bool find(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags)
+{
+    return finishedAtOnce(stepsToFind(view, within, text, flags));
 }
 
 bool findFrom(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, int64_t pos,
               bool inclusive, unsigned flags)
 {
-    return selectMatch(view, findSelectionRegionFrom(view, within, text, pos, inclusive, flags), flags);
+    return finishedAtOnce(stepsToFindFrom(view, within, text, pos, inclusive, flags));
 }
 
 bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags)
 {
-    Search search(view, within, text, flags, nullptr);
-    if (!search.findAll())
-        return false;
-    const ScopedAction action("", view->buffer());
-    showStatus(L"Found " + fromUtf8(zevur::counted(search.matches.size(), "match", "matches")));
-    view->mutableSelectionSet() = std::move(search.matches);
-    trimAfterMotion(view);
-    translateViewToShowSelection(view, true);
-    return true;
+    return finishedAtOnce(stepsToFindAll(view, within, text, flags));
 }
 
 void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
              const std::wstring& format, unsigned flags)
 {
-    SelectionSet area = within;
-    replaceInArea(view, area, text, format, flags);
+    finishedAtOnce(stepsToReplace(view, within, text, format, flags, [](const SelectionSet&) {}));
 }
 
 void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                 const std::wstring& format, unsigned flags)
 {
-    SelectionSet area = within;
-    replaceAllInArea(view, area, text, format, flags);
-}
-
-void replaceInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
-                   const std::wstring& format, unsigned flags)
-{
-    const bool reverse = flags & FIND_REVERSE;
-    const SelectionRegion current = startingRegion(view, flags);
-    std::vector<std::wstring> replacement;
-    const SelectionRegion match = findSelectionRegionFrom(view, area, text, current.begin() + (reverse ? 1 : -1), false,
-                                                          flags, &format, &replacement);
-    if (match != current)
-    {
-        selectMatch(view, match, 0);
-        return;
-    }
-
-    const ScopedAction action("", view->buffer());
-    const int64_t growth = view->buffer()->isReadOnly() ? 0 : std::ssize(replacement[0]) - match.size();
-    SelectionSet remaining = afterReplacement(area, SelectionSet(match), [=](size_t) { return growth; });
-    replaceRegionPreservingCase(view->buffer(), replacement[0], flags & FIND_PRESERVE_CASE, match);
-    area = std::move(remaining);
-    translateViewToShowPoint(view, match.a, true);
-    // The caret now stands behind the new text, which a search backwards must not look at.
-    if (reverse)
-        findFrom(view, area, text, match.a, false, flags);
-    else
-        find(view, area, text, flags);
-}
-
-void replaceAllInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
-                      const std::wstring& format, unsigned flags)
-{
-    Search search(view, area, text, flags, &format);
-    if (view->buffer()->isReadOnly() || !search.findAll())
-        return;
-    const ScopedAction action("", view->buffer());
-    SelectionSet remaining = afterReplacement(
-        area, search.matches, [&](size_t i) { return std::ssize(search.replacement(i)) - search.matches[i].size(); });
-    for (size_t i = search.matches.size(); i-- > 0;)
-        replaceRegionPreservingCase(view->buffer(), search.replacement(i), flags & FIND_PRESERVE_CASE,
-                                    search.matches[i]);
-    area = std::move(remaining);
-    showStatus(L"Made " + fromUtf8(zevur::counted(search.matches.size(), "replacement", "replacements")));
+    finishedAtOnce(stepsToReplaceAll(view, within, text, format, flags, [](const SelectionSet&) {}));
 }
 
 void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,

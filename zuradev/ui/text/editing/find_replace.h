@@ -4,6 +4,8 @@
 
 #include "zuradev/ui/text/editing/view_fwd.h"
 
+#include <functional>
+
 constexpr unsigned FIND_REGEX = 1;
 constexpr unsigned FIND_CASE_SENSITIVE = 2;
 constexpr unsigned FIND_WHOLE_WORD = 4;
@@ -33,11 +35,30 @@ void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
              const std::wstring& format, unsigned flags);
 void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                 const std::wstring& format, unsigned flags);
-// The same within regions of the view that live on, and that keep what is replaced at their edges.
-void replaceInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
-                   const std::wstring& format, unsigned flags);
-void replaceAllInArea(const SP<TextBufferView>& view, SelectionSet& area, zevur::usubstring text,
-                      const std::wstring& format, unsigned flags);
 // With preserveCase each letter takes the case of the one that it replaces, and the rest that of a match of one case.
 void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
                                  SelectionRegion match);
+
+// The same searches in two steps, for one who does the first in slices.
+struct SearchSteps
+{
+    std::function<void()> look;   // only reads the text, which must be the same when the next step begins
+    std::function<bool()> finish; // does the rest, and tells whether anything was found
+};
+
+// Hands over the next match, or (-1, -1).
+SearchSteps stepsToNextMatch(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                             int64_t pos, bool inclusive, unsigned flags, std::function<void(SelectionRegion)> take);
+SearchSteps stepsToFind(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                        unsigned flags);
+SearchSteps stepsToFindFrom(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                            int64_t pos, bool inclusive, unsigned flags);
+SearchSteps stepsToFindAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                           unsigned flags);
+// Once the text has changed, these tell where the regions of "within" are by then. What is replaced at their edges
+// stays in them.
+using RegionKeeper = std::function<void(SelectionSet)>;
+SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                           const std::wstring& format, unsigned flags, RegionKeeper keep);
+SearchSteps stepsToReplaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
+                              const std::wstring& format, unsigned flags, RegionKeeper keep);

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "base/long_work.h"
 #include "zuradev/ui/text/token/token_sequence.h"
 
 // Reads a document that does not change meanwhile nearly as fast as a string. Stepping from token to token costs a
-// mispredicted branch every few characters, so the text of a whole token buffer is spelled out at a time.
+// mispredicted branch every few characters, so the text of a whole token buffer is spelled out at a time. In sliced
+// work the tokens may change between the slices, as long as they make the same text.
 class FlatText
 {
 public:
@@ -17,7 +19,12 @@ public:
         using reference = wchar_t;
 
         wchar_t operator*() const { return (*text)[position]; }
-        bool operator==(const iterator& other) const { return position == other.position; }
+        // Whatever a matcher does next, it asks first whether it has come to the end.
+        bool operator==(const iterator& other) const
+        {
+            take_step();
+            return position == other.position;
+        }
 
         iterator& operator++() { return ++position, *this; }
         iterator& operator--() { return --position, *this; }

@@ -57,16 +57,25 @@ struct TextSearch::Matcher
         regex = compileSearchPattern(pattern, flags);
         const PatternOutline outline = PatternOutline::ofRegex(pattern);
         if (!literal && outline.withinLine && outline.required.size() == 1)
-            held.emplace(source, outline.required.front(), flags & IGNORECASE);
+            required = outline.required.front();
+        ignoreCase = flags & IGNORECASE;
+    }
+
+    // What it knows of the tokens is worth nothing once the main thread has lexed on.
+    PlainTextSearch& held()
+    {
+        if (!heldSearch || std::exchange(pauses, long_work::pauses) != long_work::pauses)
+            heldSearch.emplace(source, required, ignoreCase);
+        return *heldSearch;
     }
 
     std::optional<SelectionRegion> findByRegex()
     {
-        while (held)
+        while (!required.empty())
         {
             if (position >= stretchEnd)
             {
-                const auto place = held->first({ position, range.b - held->length() + 1 });
+                const auto place = held().first({ position, range.b - std::ssize(required) + 1 });
                 if (!place)
                     return {};
                 position = std::max(position, startOfLine(*place));
@@ -106,11 +115,11 @@ struct TextSearch::Matcher
 
     std::optional<SelectionRegion> lastByRegex(int64_t before)
     {
-        if (!held)
+        if (required.empty())
             return lastByRegexWithin(range, before);
         for (int64_t end = endOfLine(before);;)
         {
-            const auto place = held->last({ range.a, end - held->length() + 1 });
+            const auto place = held().last({ range.a, end - std::ssize(required) + 1 });
             if (!place)
                 return {};
             const SelectionRegion stretch(startOfLine(*place - stretchLength), end);
@@ -166,7 +175,10 @@ struct TextSearch::Matcher
     bool literal;
     boost::wregex regex;
     std::optional<PlainTextSearch> plain; // in place of the regex
-    std::optional<PlainTextSearch> held;  // what every match holds, if a match lies in one line and only that matters
+    std::wstring required;                // by every match, if a match lies in one line and only that matters; or empty
+    bool ignoreCase = false;
+    std::optional<PlainTextSearch> heldSearch;
+    unsigned pauses = long_work::pauses;
     boost::match_results<FlatText::iterator> groups;
 
     SelectionRegion range;

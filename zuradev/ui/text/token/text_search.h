@@ -9,7 +9,7 @@
 constexpr unsigned LITERAL = 1; // pattern and replacement are plain text
 constexpr unsigned IGNORECASE = 2;
 
-// A pattern does not compile, or its search has grown too complex.
+// A pattern does not compile.
 class RegexError : public std::exception
 {
 public:
@@ -20,6 +20,12 @@ public:
 
 private:
     char message[256] = {};
+};
+
+// A search has grown too complex, or has used up its time.
+class SearchGivenUp : public RegexError
+{
+    using RegexError::RegexError;
 };
 
 // One pattern, in Perl's syntax, at work on a text that does not change meanwhile. "." matches no line feed.

@@ -1,24 +1,34 @@
+#include "base/long_work.h"
 #include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
 namespace
 {
 
+// Enough for any everyday pattern in 100 MB. Whoever has more patience searches in slices.
+constexpr std::chrono::seconds patience(5);
+
 // Gives the function a search, and a call that notes the replacement of the last match if those are wanted.
 template <class Function>
 void runSearch(const TokenStorage& storage, const std::wstring& pattern, unsigned flags, const std::wstring* format,
                std::vector<std::wstring>* replacements, Function function)
-try
 {
-    TextSearch search(storage, pattern, flags);
-    function(search, [&] {
-        if (format && replacements)
-            replacements->push_back(search.replacement(*format));
-    });
-}
-catch (const std::exception& error)
-{
-    throw RegexError(error.what(), pattern);
+    std::optional<TextSearch> search;
+    try
+    {
+        search.emplace(storage, pattern, flags);
+        const time_limit limit(patience);
+        function(*search, [&] {
+            if (format && replacements)
+                replacements->push_back(search->replacement(*format));
+        });
+    }
+    catch (const std::exception& error)
+    {
+        if (search)
+            throw SearchGivenUp(error.what(), pattern);
+        throw RegexError(error.what(), pattern);
+    }
 }
 
 } // namespace

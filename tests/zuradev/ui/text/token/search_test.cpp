@@ -1,3 +1,4 @@
+#include "base/long_work.h"
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
 #include "zuradev/core/wide_string.h"
@@ -145,6 +146,35 @@ TEST_F(Search, GivesUpOnPatternsThatNeverEnd)
     EXPECT_EQ(found.size(), 1u) << "what was found before stays";
 }
 
+TEST_F(Search, GivesUpWhenItsTimeIsUp)
+{
+    // It begins anew at each character, and each time reads all that follow.
+    setText(std::wstring(300'000, L'a'));
+    const time_limit limit(std::chrono::milliseconds(20));
+    try
+    {
+        storage.findFrom(L"a*[bc]", 0, 0);
+        FAIL() << "it took no time";
+    }
+    catch (const SearchGivenUp& failure)
+    {
+        EXPECT_THAT(failure.what(), EndsWith("in regular expression a*[bc]"));
+    }
+}
+
+TEST_F(Search, MayPauseWhileTheTextIsLexedAnew)
+{
+    // Long enough to be searched anew for the plain part of the pattern.
+    const std::wstring text = repeated(L"int needle = \"a\"; // needle 34\n", 5000);
+    setText(text);
+    SelectionSet found;
+    sliced_work search([&] { storage.findAll(L"needle \\d+$", 0, found); });
+    bool isCode = true;
+    while (!search.go_on(std::chrono::milliseconds(0)))
+        storage.syntax((isCode = !isCode) ? codeGrammar : L"");
+    EXPECT_EQ(Regions(found.begin(), found.end()), findInString(text, boost::wregex(L"needle \\d+$")));
+}
+
 TEST_F(Search, RefusesPatternsThatNeverCompile)
 {
     setText(L"aaa b");
@@ -179,6 +209,7 @@ TEST_F(Search, ALongTextAloneIsNotTooComplex)
 {
     // Some 80 steps for each character, which is more than a hundred million in all.
     setText(std::wstring(1'400'000, L'a'));
+    const time_limit limit(std::chrono::minutes(10));
     EXPECT_EQ(errorOf(repeated(L"a\\B", 40) + L"b"), "no error");
 }
 
