@@ -100,3 +100,9 @@ bool move_session_file(const std::string& from, const std::string& to, std::stri
     *reason = system_error_text(errno);
     return log_failure(to, *reason);
 }
+
+bool write_auto_save(const value& session, std::string* reason)
+{
+    const std::string prepared = get_auto_save_tmp_path();
+    return write_session_file(prepared, session, reason) && move_session_file(prepared, get_auto_save_path(), reason);
+}

@@ -25,6 +25,7 @@ struct saved_session
 // another name, where the next session does not overwrite it.
 void read_session_file(px_file_system* fs, const std::string& path, std::function<void(saved_session)> on_read);
 
-// Both log a failure, give its reason, and leave the old file whole.
+// All log a failure, give its reason, and leave the old file whole.
 [[nodiscard]] bool write_session_file(const std::string& path, const value& session, std::string* reason);
 [[nodiscard]] bool move_session_file(const std::string& from, const std::string& to, std::string* reason);
+[[nodiscard]] bool write_auto_save(const value& session, std::string* reason);

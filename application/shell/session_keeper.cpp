@@ -2,11 +2,8 @@
 
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
-#include "base/file.h"
-#include "base/guarded.h"
 #include "base/path.h"
 #include "px/dialogs.h"
-#include "px/main_queue.h"
 #include "ui/settings/setting_or.h"
 #include "zuradev/core/notification_manager.h"
 
@@ -18,23 +15,12 @@ edit_window::session_data mode_without_contents(const settings& preferences)
     return setting_or(preferences, "remember_open_files", true) ? edit_window::open_files : edit_window::window_only;
 }
 
-bool write_auto_save(const value& session, std::string* reason)
-{
-    const std::string prepared = get_auto_save_tmp_path();
-    return write_session_file(prepared, session, reason) && move_session_file(prepared, get_auto_save_path(), reason);
-}
-
 } // namespace
 
 edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
 {
     return setting_or(*preferences, "hot_exit", true) ? edit_window::open_files_and_contents
                                                       : mode_without_contents(*preferences);
-}
-
-session_keeper::~session_keeper()
-{
-    finish_auto_save();
 }
 
 session_keeper::session_keeper(window_list* windows) : auto_saves([this] { return auto_save(); }), windows(windows) {}
@@ -53,7 +39,7 @@ void session_keeper::save_at_once()
 {
     if (!auto_saves.suspended)
         auto_saves.flush();
-    finish_auto_save();
+    writer.finish();
 }
 
 bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
@@ -94,7 +80,7 @@ bool session_keeper::keep_texts_in_session()
 bool session_keeper::ask_about_texts()
 {
     auto_saves.flush();
-    finish_auto_save();
+    writer.finish();
     const edit_window::session_data mode = mode_without_contents(*windows->services().preferences);
     const bool agreed = all_windows_agree([mode](edit_window& editor) {
         px_acquire_input_focus(editor.get_px_window());
@@ -125,26 +111,10 @@ bool session_keeper::all_windows_agree(const std::function<bool(edit_window&)>& 
     }
 }
 
-// The user types on while a thread writes the session down, which a slow disk can draw out.
 bool session_keeper::auto_save()
 {
-    if (!may_use_session_files())
-        return true;
-    finish_auto_save();
-    const auto session = std::make_shared<value>(windows->write_session(edit_window::open_files_and_contents));
-    const auto write = [session, keeper = std::weak_ptr(self)] {
-        std::string reason;
-        if (guarded([&] { return write_auto_save(*session, &reason); }))
-            return;
-        const auto report = [keeper, reason] {
-            if (const auto alive = keeper.lock())
-                (*alive)->auto_save_failed(reason);
-        };
-        px_set_timeout(report, 0);
-    };
-    auto_save_writer = std::make_unique<thread>();
-    if (auto_save_writer->run(write) != 0)
-        write();
+    if (may_use_session_files())
+        writer.write(windows->write_session(edit_window::open_files_and_contents));
     return true;
 }
 
@@ -154,12 +124,6 @@ void session_keeper::auto_save_failed(const std::string& reason)
     NotificationManager::instance()->statusMessage(
         "Unable to write session file: " + display_path(get_auto_save_path()) + ": " + reason);
     auto_saves.auto_save_required();
-}
-
-void session_keeper::finish_auto_save()
-{
-    if (const std::unique_ptr<thread> writer = std::move(auto_save_writer))
-        writer->join();
 }
 
 bool session_keeper::save_session_for_hot_exit(std::string* reason)
@@ -178,7 +142,7 @@ void session_keeper::save_session_for_exit(edit_window::session_data mode)
 // the older texts.
 bool session_keeper::save_last_session(edit_window::session_data mode, std::string* reason)
 {
-    finish_auto_save();
+    writer.finish();
     windows->update_session_settings();
     return write_auto_save(windows->write_session(mode), reason) &&
            move_session_file(get_auto_save_path(), get_session_path(), reason);

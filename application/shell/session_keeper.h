@@ -1,8 +1,8 @@
 #pragma once
 
+#include "application/shell/auto_save_writer.h"
 #include "application/shell/auto_saver.h"
 #include "application/window/edit_window.h"
-#include "base/thread.h"
 
 class window_list;
 
@@ -15,7 +15,6 @@ class session_keeper
 {
 public:
     explicit session_keeper(window_list* windows);
-    ~session_keeper();
 
     auto_saver auto_saves;
 
@@ -36,14 +35,12 @@ private:
 
     bool auto_save();
     void auto_save_failed(const std::string& reason);
-    void finish_auto_save();
     bool save_session_for_hot_exit(std::string* reason);
     void save_session_for_exit(edit_window::session_data mode);
     bool save_last_session(edit_window::session_data mode, std::string* reason);
 
     window_list* const windows;
-    std::unique_ptr<thread> auto_save_writer; // of the last auto save, which it may still be writing
+    auto_save_writer writer{ [this](const std::string& reason) { auto_save_failed(reason); } };
     bool quitting = false;
     bool quit_granted = false;
-    const std::shared_ptr<session_keeper*> self = std::make_shared<session_keeper*>(this); // the writer watches it
 };

@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "tests/support/application_test.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/held_disk.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -226,6 +227,28 @@ TEST_F(Session, AWindowThatIsDestroyedUnaskedComesBack)
     finish_work();
     ASSERT_EQ(windows().editors().size(), 2u);
     EXPECT_EQ(text_of(1), L"second");
+}
+
+TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)
+{
+    start();
+    {
+        const held_disk disk;
+        for (const char* words : { "one ", "two ", "three " })
+        {
+            run(std::string("insert {'characters': '") + words + "'}");
+            auto_save();
+            ASSERT_TRUE(run_until([&] { return disk.waiting() == 1; }));
+        }
+        EXPECT_FALSE(disk.has_held_up_its_owner());
+    }
+    EXPECT_TRUE(auto_save_holds("\"one two three \""));
+
+    // Nor does a quit forget what waits.
+    run("insert {'characters': 'four'}");
+    ASSERT_TRUE(windows().can_quit());
+    EXPECT_THAT(saved(session_file), HasSubstr("\"one two three four\""));
+    EXPECT_EQ(saved(auto_save_file), "(none)");
 }
 
 TEST_F(Session, AHotQuitKeepsTextsWhateverThePreferencesSay)
