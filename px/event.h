@@ -87,6 +87,11 @@ struct px_scroll_event_t
     bool no_animation = false;
 };
 
+struct px_window_close_event_t
+{
+    bool destroyed = false; // by another program, so that nobody here has agreed to it
+};
+
 struct px_file_dropped_event_t
 {
     double x = 0, y = 0;
@@ -104,6 +109,7 @@ struct px_event_t
     px_mouse_button_event_t mouse_button;
     px_mouse_motion_event_t mouse_motion;
     px_scroll_event_t scroll;
+    px_window_close_event_t window_close;
     px_file_dropped_event_t file_dropped;
     const char* command = nullptr;
 };

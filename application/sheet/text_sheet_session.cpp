@@ -60,7 +60,6 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
                                std::map<TextBuffer*, int>* buffer_index)
 {
     const std::string path = get_file_path();
-    with_contents = with_contents && fits_in_session();
     if (path.empty() && !with_contents)
         return false;
 

@@ -37,8 +37,10 @@ bool session_keeper::can_quit_hot()
 
 void session_keeper::save_at_once()
 {
-    if (!auto_saves.suspended)
-        auto_saves.flush();
+    // After a quit its session has all that is to stay, and while one is being restored the file is still whole.
+    const bool is_restoring = auto_saves.suspended && !quitting;
+    if (!quit_granted && !is_restoring && may_use_session_files())
+        writer.write(windows->write_session(edit_window::open_files_and_all_contents));
     writer.finish();
 }
 

@@ -23,8 +23,7 @@ public:
     [[nodiscard]] bool can_quit();
     [[nodiscard]] bool can_quit_hot();
 
-    // For an end that nobody is asked about: what has changed since the last auto save is in the next one before this
-    // returns.
+    // For an end that nobody is asked about: all texts, however long, are in the auto save before this returns.
     void save_at_once();
 
 private:

@@ -192,38 +192,45 @@ bool window_list::can_close(window* closing)
     }
     const SP<edit_window> editor = edit_window::of(closing);
     editor->update_session_settings(session_settings);
-    if (!editor->can_close(hot_exit_enabled(), session_mode_for_exit(services_.preferences)))
-        return false;
-    allowed_to_close.insert(closing);
-    return true;
-}
-
-// For a window that another program has destroyed: nobody was asked about its texts.
-void window_list::bring_back(window* destroyed)
-{
-    coming_back.push_back(write_window(destroyed, edit_window::open_files_and_contents));
-    const auto restore = [] {
-        if (g_window_list)
-            for (const value& entry : std::exchange(g_window_list->coming_back, {}))
-                g_window_list->restore_window(entry.as_map());
-    };
-    px_set_timeout(restore, 0);
+    return editor->can_close(hot_exit_enabled(), session_mode_for_exit(services_.preferences));
 }
 
 void window_list::on_close(window* closing)
 {
-    // The last one gets here only when another program has destroyed it, or when two were asked in the same turn of the
-    // loop. It cannot stay, so a session without it would be the end of its texts.
+    // The last one gets here only when two were asked in the same turn of the loop. It cannot stay, so a session
+    // without it would be the end of its texts.
     if (windows.size() == 1)
     {
         (void)keeper.can_quit_hot();
         px_exit_event_loop();
     }
-    else if (!allowed_to_close.erase(closing))
-        bring_back(closing);
     std::erase(windows, closing);
     // Its texts are in its workspace now, and must not come back from the session too.
     auto_save_required_now();
+}
+
+// Nobody was asked about its texts.
+void window_list::on_destroyed(window* lost)
+{
+    coming_back.push_back(write_window(lost, edit_window::open_files_and_all_contents));
+    std::erase(windows, lost);
+    const auto restore = [] {
+        if (g_window_list)
+            g_window_list->bring_back_windows();
+    };
+    px_set_timeout(restore, 0);
+    auto_save_required_now();
+}
+
+// One after the other, since a window may show an error, and a session that is written meanwhile must have the rest.
+void window_list::bring_back_windows()
+{
+    while (!coming_back.empty())
+    {
+        const value entry = std::move(coming_back.front());
+        coming_back.erase(coming_back.begin());
+        restore_window(entry.as_map());
+    }
 }
 
 command* window_list::find_command(const_substring name)

@@ -6,8 +6,6 @@
 #include "ui/model/history_list.h"
 #include "ui/window/window.h"
 
-#include <set>
-
 class binding_map;
 class plugin_loader;
 class pointer_binding_map;
@@ -56,6 +54,7 @@ public:
     // Closing the last window is a quit, and leaves the window in the session.
     bool can_close(window* closing) override;
     void on_close(window* closing) override;
+    void on_destroyed(window* lost) override;
 
     // Commands and requests from outside; open_requests.h has the rules.
 
@@ -102,7 +101,7 @@ private:
     bool contains(const window* candidate) const;
     void read_own_state(const value& session);
     void restore_window(const value_map& entry);
-    void bring_back(window* destroyed);
+    void bring_back_windows();
 
     const window_services services_;
     const plugin_loader* const plugins;
@@ -112,7 +111,6 @@ private:
     const theme* look;
 
     std::vector<window*> windows;
-    std::set<const window*> allowed_to_close;
     value_array coming_back; // what was in destroyed windows, until they are there again
     int last_window_id = 0;
     history_list folder_history{ history_list::drop_duplicates };

@@ -204,8 +204,13 @@ void document_reader::add_sheets()
 
 } // namespace
 
-void write_documents(const edit_window& source, bool with_contents, value_map* out)
+void write_documents(const edit_window& source, edit_window::session_data what, value_map* out)
 {
+    const auto is_kept_whole = [what](const sheet& tab) {
+        return what == edit_window::open_files_and_all_contents ||
+               (what == edit_window::open_files_and_contents && tab.fits_in_session());
+    };
+
     value_array groups, buffers;
     std::map<TextBuffer*, int> buffer_index;
     for (int g = 0; g < source.num_groups(); g++)
@@ -215,7 +220,7 @@ void write_documents(const edit_window& source, bool with_contents, value_map* o
         for (sheet* tab : source.get_sheets_in_group(g))
         {
             value_map entry;
-            if (!tab->write_session(&entry, base_folder(source), &buffers, with_contents, &buffer_index))
+            if (!tab->write_session(&entry, base_folder(source), &buffers, is_kept_whole(*tab), &buffer_index))
                 continue;
             if (tab == front_tab(source, g))
                 group["selected"] = tabs.size();

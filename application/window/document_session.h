@@ -1,12 +1,9 @@
 // The documents in a window's session: "groups" lists the sheets of each group, which refer to "buffers" by index.
 #pragma once
 
-#include "ui/settings/value.h"
+#include "application/window/edit_window.h"
 
-class edit_window;
-
-// With contents, the unsaved texts are written too.
-void write_documents(const edit_window& source, bool with_contents, value_map* out);
+void write_documents(const edit_window& source, edit_window::session_data what, value_map* out);
 
 // Adds the sheets to the groups, whose layout has been restored. The buffers are read in the background, those on
 // display first. Of a session that has another number of groups than the window, only the unsaved texts come back.

@@ -50,7 +50,8 @@ public:
     {
         window_only,
         open_files,
-        open_files_and_contents,
+        open_files_and_contents,     // except for very long ones, which take too much time for everyday
+        open_files_and_all_contents, // for an end about which nobody can be asked
     };
 
     // It starts without sheets, and otherwise as "new_window_settings" of the session's layer says.

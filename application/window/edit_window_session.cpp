@@ -25,7 +25,7 @@ void edit_window::write_session(value_map* out, session_data what)
 
     if (what != window_only)
     {
-        write_documents(*this, what == open_files_and_contents, out);
+        write_documents(*this, what, out);
         if (folders().list() && project_file_name().empty())
             folders().list()->write_to_value(&(*out)["folders"], "");
         project().write_session(out);

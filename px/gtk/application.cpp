@@ -66,6 +66,9 @@ bool open_display(int argc, char** argv)
     if (gtk_init_check(nullptr, nullptr))
     {
         g_leave_without_display = XSetIOErrorHandler(on_display_lost);
+        // For good: GDK would end the process at the first error, and one is bound to come when another program
+        // destroys a window that is in use.
+        gdk_x11_display_error_trap_push(gdk_display_get_default());
         return true;
     }
 

@@ -152,6 +152,45 @@ void connect_focus(px_window_t* window)
     });
 }
 
+std::optional<unsigned long> cardinal_property(GdkWindow* owner, const char* name)
+{
+    guchar* data = nullptr;
+    int length = 0;
+    if (!owner || !gdk_property_get(owner, gdk_atom_intern(name, false), gdk_atom_intern("CARDINAL", false), 0, 4,
+                                    false, nullptr, nullptr, &length, &data))
+        return std::nullopt;
+    const c_ptr<guchar, g_free> owned(data);
+    if (size_t(length) < sizeof(long))
+        return std::nullopt;
+    return *reinterpret_cast<unsigned long*>(data);
+}
+
+bool is_in_sight(px_window_t* window)
+{
+    GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
+    return native && gdk_window_is_visible(native) && !(gdk_window_get_state(native) & GDK_WINDOW_STATE_ICONIFIED) &&
+           px_is_window_on_current_desktop_space(window);
+}
+
+void end_window(px_window_t* window, px_window_close_event_t how)
+{
+    const window_share open = if_open(window->weak_from_this());
+    if (!open)
+        return;
+    window->closed = true;
+    std::erase(g_open_windows, open);
+
+    px_event_t event{ px_event_type::window_close, window };
+    event.window_close = how;
+    guarded([&] { window->handler->handle_event(&event); });
+    if (window->modal)
+        window->modal->loop.stop();
+    window->input->disconnect();
+    if (const window_share next = if_open(window->focus_came_from); next && is_in_sight(next.get()))
+        pass_focus_on(window->toplevel, next->toplevel);
+    gtk_widget_destroy(GTK_WIDGET(window->toplevel));
+}
+
 void connect_toplevel(px_window_t* window)
 {
     connect_signal(window, window->toplevel, "delete-event", [window](GdkEvent*) {
@@ -161,7 +200,7 @@ void connect_toplevel(px_window_t* window)
         return true;
     });
     // Another program may take the window away without asking.
-    connect_signal(window, window->toplevel, "destroy", [window] { px_destroy_window(window); });
+    connect_signal(window, window->toplevel, "destroy", [window] { end_window(window, { .destroyed = true }); });
     for (const char* signal : { "key-press-event", "key-release-event" })
         connect_signal(window, window->toplevel, signal,
                        [window](GdkEventKey* event) { return handle_key_event(window, event); });
@@ -198,26 +237,6 @@ void show(px_window_t* window, bool with_focus)
         gdk_window_raise(native);
     else
         gtk_widget_show(widget);
-}
-
-std::optional<unsigned long> cardinal_property(GdkWindow* owner, const char* name)
-{
-    guchar* data = nullptr;
-    int length = 0;
-    if (!owner || !gdk_property_get(owner, gdk_atom_intern(name, false), gdk_atom_intern("CARDINAL", false), 0, 4,
-                                    false, nullptr, nullptr, &length, &data))
-        return std::nullopt;
-    const c_ptr<guchar, g_free> owned(data);
-    if (size_t(length) < sizeof(long))
-        return std::nullopt;
-    return *reinterpret_cast<unsigned long*>(data);
-}
-
-bool is_in_sight(px_window_t* window)
-{
-    GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
-    return native && gdk_window_is_visible(native) && !(gdk_window_get_state(native) & GDK_WINDOW_STATE_ICONIFIED) &&
-           px_is_window_on_current_desktop_space(window);
 }
 
 } // namespace
@@ -309,20 +328,7 @@ px_window_t* px_create_window(px_window_event_handler* handler, px_window_t* par
 
 void px_destroy_window(px_window_t* window)
 {
-    const window_share open = if_open(window->weak_from_this());
-    if (!open)
-        return;
-    window->closed = true;
-    std::erase(g_open_windows, open);
-
-    px_event_t event{ px_event_type::window_close, window };
-    guarded([&] { window->handler->handle_event(&event); });
-    if (window->modal)
-        window->modal->loop.stop();
-    window->input->disconnect();
-    if (const window_share next = if_open(window->focus_came_from); next && is_in_sight(next.get()))
-        pass_focus_on(window->toplevel, next->toplevel);
-    gtk_widget_destroy(GTK_WIDGET(window->toplevel));
+    end_window(window, {});
 }
 
 std::weak_ptr<px_window_t> px_window_lifetime(px_window_t* window)

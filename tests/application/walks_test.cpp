@@ -117,6 +117,28 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
     }
 }
 
+// With a menu open, some request is bound to meet a window that is no more. The text is too long for an auto save.
+TEST_F(Walk, AWindowThatAnotherProgramDestroysComesBack)
+{
+    const std::string lines(4'194'304, '\n');
+    home.write("a.txt", lines);
+    start_editor("a.txt");
+    type_over("typed", "ctrl+shift+Home");
+    for (const char* menu : { "", "key alt+f" })
+    {
+        const std::string destroyed = xdotool("getactivewindow");
+        if (*menu)
+            xdotool(menu);
+        xdotool("windowclose " + destroyed);
+        const auto is_back = [&] {
+            return run_shell("xdotool getactivewindow").output.find(destroyed) == std::string::npos;
+        };
+        ASSERT_TRUE(run_until(is_back));
+        ASSERT_TRUE(title_becomes("~/a.txt •"));
+    }
+    ASSERT_TRUE(saves_as("a.txt", "typed" + lines));
+}
+
 TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
 {
     // Whether it still waits when the editor is up depends on the load of the machine.

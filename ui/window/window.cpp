@@ -77,7 +77,7 @@ public:
 
 private:
     bool dispatch(const px_event_t& event);
-    void on_closed();
+    void on_closed(void (window_handler::*news)(window*));
     void on_focus_gained();
     void tell_focused_path(void (control::*news)());
     void fit_root();
@@ -126,7 +126,7 @@ bool window_impl::handle_event(px_event_t* event)
         return true;
     if (event->type == px_event_type::window_close)
     {
-        on_closed();
+        on_closed(event->window_close.destroyed ? &window_handler::on_destroyed : &window_handler::on_close);
         return true;
     }
     if (event->type != px_event_type::mouse_motion && event->type != px_event_type::mouse_left)
@@ -169,13 +169,13 @@ bool window_impl::dispatch(const px_event_t& event)
     return false;
 }
 
-void window_impl::on_closed()
+void window_impl::on_closed(void (window_handler::*news)(window*))
 {
     // A document that another window shows too must not be left in the middle of a prediction.
     clear_input_state();
     mouse.hide_tool_tip();
     if (handler)
-        handler->on_close(this);
+        (handler->*news)(this);
     native = nullptr;
     std::erase(g_all_windows, this);
     // Nobody tells a closed window of the next theme, and a caller may keep it for as long as a dialog is open.

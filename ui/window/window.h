@@ -19,6 +19,8 @@ public:
     virtual bool can_close(window* closing) = 0;
     // The window is deleted soon afterwards.
     virtual void on_close(window* closing) = 0;
+    // In its place, for a window that another program has destroyed.
+    virtual void on_destroyed(window* lost) { on_close(lost); }
 };
 
 // A window of the desktop with a tree of controls in it: it paints them, runs their animations, and takes input to

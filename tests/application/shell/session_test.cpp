@@ -217,16 +217,16 @@ TEST_F(Session, TheLastWindowLeavesItsTextsInItEvenWhenItIsDestroyedUnasked)
     EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
 }
 
-TEST_F(Session, AWindowThatIsDestroyedUnaskedComesBack)
+TEST_F(Session, AllTextsAreSavedWhenTheDisplayGoesAway)
 {
+    arguments.files = { home.write("small.txt", ""), home.write("large.txt", std::string(4'194'304, '\n')) };
     start();
-    run("insert {'characters': 'first'}");
-    run("new_window");
-    run("insert {'characters': 'second'}");
-    px_destroy_window(editor().get_px_window());
-    finish_work();
-    ASSERT_EQ(windows().editors().size(), 2u);
-    EXPECT_EQ(text_of(1), L"second");
+    run("insert {'characters': 'long text'}");
+    auto_save();
+    run("select_by_index {'index': 0}");
+    run("insert {'characters': 'typed last'}");
+    windows().display_lost();
+    EXPECT_THAT(saved(auto_save_file), AllOf(HasSubstr("\"long text\\n"), HasSubstr("\"typed last\"")));
 }
 
 TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)
