@@ -11,13 +11,7 @@ std::string sheet::get_name_disambiguator() const
     if (!list || path.empty())
         return {};
 
-    const std::string name = get_name();
-    const auto is_namesake = [&](const sheet* other) {
-        return other->get_name() == name && other->get_file_path() != path;
-    };
-    const bool ambiguous = std::ranges::any_of(list->get_sheets(), is_namesake) ||
-                           std::ranges::any_of(list->get_transient_sheets(), is_namesake);
-    return ambiguous ? leaf_name(branch_path(path)).str() : std::string();
+    return list->names().is_shared(get_name(), path) ? leaf_name(branch_path(path)).str() : std::string();
 }
 
 TextBuffer& sheet::get_buffer() const

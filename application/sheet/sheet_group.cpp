@@ -131,14 +131,18 @@ void sheet_group::watch(sheet* member)
     member->list = &list;
     const auto [entry, is_new] =
         watchers.try_emplace(member, [this, member] { list.on_member_changed(*this, member); });
-    if (is_new)
-        entry->second.watch(&member->changed);
+    if (!is_new)
+        return;
+    entry->second.watch(&member->changed);
+    list.names_.note(member);
 }
 
 void sheet_group::let_go(const SP<sheet>& former)
 {
-    if (former && former != shown && !contains(former.get()) && watchers.erase(former.get()))
-        former->list = nullptr;
+    if (!former || former == shown || contains(former.get()) || !watchers.erase(former.get()))
+        return;
+    former->list = nullptr;
+    list.names_.forget(former.get());
 }
 
 void sheet_group::report_insertion(int index, bool animate)

@@ -390,6 +390,7 @@ void sheet_list::remove_all_sheets()
 void sheet_list::on_member_changed(sheet_group& group, sheet* member)
 {
     const SP<sheet> held = member;
+    names_.note(member);
     if (group.index_of(member) >= 0)
         return report_change(member);
     // What has been typed into a preview must not go with it.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/sheet/sheet.h"
+#include "application/sheet/sheet_names.h"
 #include "px/geometry.h"
 #include "ui/table/concat_table_data_source.h"
 
@@ -82,6 +83,7 @@ public:
     // The index of a preview is -1. False leaves both as they are.
     bool find_sheet(const sheet* wanted, int* group, int* index) const;
     int group_index_for_sheet(const sheet* wanted) const;
+    const sheet_names& names() const { return names_; }
 
     // Changes. A group that does not exist stands for the focused one.
 
@@ -114,8 +116,8 @@ public:
         const bool outer;
     };
 
-    // The two brackets make one change on the screen of the moves between them. A move that names no tab or no group
-    // does nothing.
+    // The two brackets make one change on the screen of the tabs that move, come and go between them. A move that names
+    // no tab or no group does nothing.
     void begin_move_sheets();
     void move_sheet(int from_group, int from_index, int to_group, int to_index, bool select);
     void end_move_sheets();
@@ -164,6 +166,7 @@ private:
     };
 
     control* const layout_control;
+    sheet_names names_;
     std::vector<std::unique_ptr<sheet_group>> groups;
     const std::unique_ptr<open_files_section> open_files;
     report last_report;

@@ -25,21 +25,21 @@ std::optional<int> take_number(const_substring* text)
     return number;
 }
 
-bool has_name(const sheet& candidate, const_substring name)
+std::string untitled_name(const sheet& document)
 {
-    if (name.begins_with(untitled_prefix) &&
-        name == untitled_prefix + (' ' + std::to_string(candidate.get_buffer().objectId)) + '>')
-        return true;
-    return !name.empty() && name == candidate.get_file_path();
+    return untitled_prefix + (' ' + std::to_string(document.get_buffer().objectId)) + '>';
 }
 
-sheet* find_sheet_in_group(const sheet_list& sheets, int group, const_substring name)
+std::vector<sheet*> find_sheets_by_name(const sheet_list& sheets, const std::string& name)
 {
-    for (sheet* tab : sheets.get_sheets_in_group(group))
-        if (has_name(*tab, name))
-            return tab;
-    sheet* preview = sheets.get_transient_sheet_in_group(group);
-    return preview && has_name(*preview, name) ? preview : nullptr;
+    if (name.empty())
+        return {};
+    std::vector<sheet*> found = sheets.names().get_sheets_of_file(name);
+    if (const_substring(name).begins_with(untitled_prefix))
+        for (const std::vector<sheet*>& kind : { sheets.get_sheets(), sheets.get_transient_sheets() })
+            std::ranges::copy_if(kind, std::back_inserter(found),
+                                 [&](const sheet* candidate) { return untitled_name(*candidate) == name; });
+    return found;
 }
 
 } // namespace
@@ -62,9 +62,15 @@ std::string normalise_sheet_path(const_substring path)
 
 sheet* find_view_by_file_name(const sheet_list& sheets, const_substring name, int group)
 {
-    sheet* found = find_sheet_in_group(sheets, group, name);
-    for (int other = 0; !found && other < sheets.num_groups(); other++)
-        if (other != group)
-            found = find_sheet_in_group(sheets, other, name);
-    return found;
+    std::vector<sheet*> found = find_sheets_by_name(sheets, name.str());
+    // A preview that has had its time stays on display until the next one has been read.
+    std::erase_if(found, [&](const sheet* candidate) { return sheets.group_index_for_sheet(candidate) < 0; });
+    // Previews have the index -1, and come after the tabs.
+    const auto rank = [&](const sheet* candidate) {
+        int its_group = -1, index = -1;
+        sheets.find_sheet(candidate, &its_group, &index);
+        return std::tuple(its_group != group, its_group, unsigned(index));
+    };
+    const auto first = std::ranges::min_element(found, {}, rank);
+    return first != found.end() ? *first : nullptr;
 }

@@ -148,10 +148,13 @@ void tabset_control::select_tab(tab_control* tab, unsigned flags)
 
 void tabset_control::show_selection(bool animate)
 {
+    // Only the order counts. Whoever has a place behind the tab to the left keeps it, since a change costs a walk
+    // through all of them.
+    int behind = selected_z_order;
     for (int i = 0; i < get_num_tabs(); ++i)
         if (tab_control* tab = get_tab(i))
         {
-            tab->set_z_order(i == selected_tab ? selected_z_order : i);
+            tab->set_z_order(i == selected_tab ? selected_z_order : behind = std::max(behind + 1, tab->z_order()));
             tab->set_selected(i == selected_tab, animate);
         }
 }
@@ -241,7 +244,7 @@ void tabset_control::rows_erased(int first, int count, bool animate)
         selected_tab = selected_tab < first + count ? -1 : selected_tab - count;
 
     for (const tab_entry& entry : erased)
-        if (entry.tab && !entry.placeholder && animate && is_animation_on())
+        if (entry.tab && !entry.placeholder && animate && is_animation_on() && is_in_room(entry.tab->bounds()))
             sink(entry.tab.get());
         else if (entry.tab)
             remove_child(entry.tab.get());
@@ -297,7 +300,7 @@ void tabset_control::update_tab(int index, SP<control> content)
     tab_entry& entry = tabs[index];
     entry.tab = tab;
     entry.placed = false;
-    widths.clear();
+    edges.clear();
 
     double y = get_content_margin().y1;
     if (std::exchange(entry.appear, false) && is_animation_on())
@@ -323,7 +326,7 @@ control_size tabset_control::calculate_size()
 void tabset_control::on_layout()
 {
     themed_control::on_layout();
-    widths.clear();
+    edges.clear();
     if (update_depth > 0)
     {
         tabs_dirty = true;
@@ -347,17 +350,18 @@ void tabset_control::calculate_widths(int count)
         wishes.push_back({ at_least_minimum(preferred - trim), at_least_minimum(preferred) });
     }
     const int budget = truncate_to<int>(bounds().width() - margin_size().x + (count - 1) * tab_overlap);
-    widths = calculate_tab_widths(wishes, int(tab_min_width), int(tab_width), budget);
+    const std::vector<int> widths = calculate_tab_widths(wishes, int(tab_min_width), int(tab_width), budget);
+    edges.assign(1, 0);
+    std::partial_sum(widths.begin(), widths.end(), std::back_inserter(edges));
 }
 
 rect tabset_control::calculate_tab_bounds(int index, int count)
 {
-    if (int(widths.size()) != count)
+    if (std::ssize(edges) != count + 1)
         calculate_widths(count);
     const rect margin = get_content_margin();
-    const double x =
-        std::accumulate(widths.begin(), widths.begin() + index, margin.x1) - index * tab_overlap - scrolled;
-    return { x, margin.y1, x + widths[index], margin.y1 + tab_height };
+    const double x = margin.x1 + edges[index] - index * tab_overlap - scrolled;
+    return { x, margin.y1, x + edges[index + 1] - edges[index], margin.y1 + tab_height };
 }
 
 // Part of each neighbour stays in sight, so that one can click along the strip. During a drag the tabs keep still.
@@ -384,6 +388,12 @@ int tabset_control::calculate_closest_tab(point p, int count)
     return closest;
 }
 
+// Only a tab that somebody sees is worth a movement.
+bool tabset_control::is_in_room(const rect& place) const
+{
+    return place.x2 > 0 && place.x1 < bounds().width();
+}
+
 void tabset_control::calculate_positions(bool animate)
 {
     scroll_to_selection();
@@ -392,7 +402,7 @@ void tabset_control::calculate_positions(bool animate)
         tab_control* const tab = get_tab(i);
         const rect target = calculate_tab_bounds(i, get_num_tabs());
         const bool was_placed = std::exchange(tabs[i].placed, true);
-        if (!animate)
+        if (!animate || !(is_in_room(target) || (was_placed && is_in_room(tab->bounds()))))
             jump_to(tab, target);
         else if (was_placed)
             slide_to(tab, target, update_time);

@@ -120,6 +120,7 @@ private:
     void rearrange();
     void calculate_widths(int count);
     void scroll_to_selection();
+    bool is_in_room(const rect& place) const;
     void calculate_positions(bool animate);
 
     void drag_accepted() override;
@@ -135,8 +136,8 @@ private:
     handler* handler_ = nullptr;
     std::vector<tab_entry> tabs;
     int selected_tab = -1;
-    std::vector<int> widths; // calculated again when their number is not that of the tabs
-    double scrolled = 0;     // how far the tabs stand to the left, when there is no room for all
+    std::vector<int> edges; // from 0 on, the sums of the widths; calculated again when there is not one more than tabs
+    double scrolled = 0;    // how far the tabs stand to the left, when there is no room for all
 
     int update_depth = 0;
     double update_time = 0;

@@ -145,6 +145,8 @@ TEST_F(SheetList, TellsNamesakesApartByTheirFolders)
     EXPECT_EQ(first->get_name_disambiguator(), "");
     EXPECT_EQ(f.open("test/main.c")->get_name_disambiguator(), "test");
     EXPECT_EQ(first->get_name_disambiguator(), "src");
+    f.editor->close_file();
+    EXPECT_EQ(first->get_name_disambiguator(), "");
 }
 
 TEST_F(SheetList, TabsAreClickedAndDraggedWithinAndBetweenGroups)
