@@ -12,5 +12,6 @@ struct replacement
     unsigned flags;
 };
 
-// Asks once, and then opens each file that a search has found and replaces in it. Nothing is saved.
+// Asks once, and then opens each file that a search has found behind the present tab, and replaces in it. Nothing is
+// saved.
 void replace_in_files(const SP<edit_window::reference>& window, const search_outcome& found, const replacement& change);

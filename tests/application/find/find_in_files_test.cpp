@@ -127,6 +127,11 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     }));
     EXPECT_EQ(f.editor->find_open_file(f.files / "b.txt"), nullptr);
     EXPECT_EQ(f.files.read("a.txt"), "cat cat");
+
+    // What is in front, and who has the keys, is the user's business.
+    EXPECT_EQ(f.tabs(), "changed since.txt* c.txt* [Find Results] a.txt*");
+    f.shown.type("typed on");
+    EXPECT_TRUE(f.editor->get_selected_sheet(true)->get_buffer().str().starts_with(L"typed on"));
 }
 
 TEST_F(FindInFiles, EndsWithItsTabOrWindowOrTheNextSearch)
