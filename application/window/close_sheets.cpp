@@ -2,12 +2,22 @@
 
 #include "application/window/edit_window.h"
 
+#include <set>
+
 namespace
 {
 
 bool is_in(const edit_window& owner, const sheet& member)
 {
     return member.list == &owner.sheets();
+}
+
+// The text is not lost then.
+bool is_shown_elsewhere(const edit_window& owner, const sheet& closing)
+{
+    return std::ranges::any_of(owner.get_sheets(), [&](const sheet* other) {
+        return other != &closing && &other->get_buffer() == &closing.get_buffer();
+    });
 }
 
 bool may_close(edit_window& owner, sheet& closing)
@@ -26,7 +36,8 @@ bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
     const SP<control> keep = &owner;
     if (!closing)
         return true;
-    if (!may_close(owner, *closing))
+    const bool loses_text = closing->can_close_will_prompt() && !is_shown_elsewhere(owner, *closing);
+    if (loses_text && !may_close(owner, *closing))
         return false;
     if (is_in(owner, *closing))
         owner.sheets().remove_sheet(closing, flags);
@@ -46,8 +57,9 @@ bool ask_about_sheets(edit_window& owner, const std::function<bool(const sheet&)
     const SP<control> keep = &owner;
     std::vector<sheet*> tabs = owner.get_sheets();
     std::ranges::stable_partition(tabs, [shown = owner.get_selected_sheet(false)](sheet* tab) { return tab == shown; });
+    std::set<const TextBuffer*> asked;
     for (const SP<sheet>& tab : std::vector<SP<sheet>>(tabs.begin(), tabs.end()))
-        if (is_concerned(*tab) && !may_close(owner, *tab))
+        if (is_concerned(*tab) && asked.insert(&tab->get_buffer()).second && !may_close(owner, *tab))
             return false;
     return true;
 }

@@ -71,6 +71,24 @@ TEST_F(Closing, TakesTheTabsThatTheCommandNames)
     }
 }
 
+TEST_F(Closing, AsksAboutADocumentOnlyWithItsLastTab)
+{
+    editor_fixture f;
+    open_tabs(f, { "a*" });
+    f.editor->clone_file();
+    f.shown.run("close_file");
+    EXPECT_EQ(f.dialogs.shown, lines{});
+    f.shown.run("close_file");
+    EXPECT_EQ(f.tabs(), "[a*]");
+
+    f.editor->clone_file();
+    f.dialogs.answers = { "discard" };
+    f.shown.run("close_window");
+    drain_main_queue();
+    EXPECT_FALSE(f.shown.get());
+    EXPECT_EQ(f.dialogs.shown, (lines{ "unsaved: a", "unsaved: a" }));
+}
+
 TEST_F(Closing, PassesOverTabsThatGoDuringAQuestion)
 {
     editor_fixture f;
