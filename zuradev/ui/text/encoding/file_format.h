@@ -10,6 +10,7 @@ struct FileFormat
     bool encodingIsChosen = false;                   // not detected, so that the next read must not detect it either
     LineEnding lineEnding = LineEnding::Unix;        // in the file; the text has line feeds alone
     bool lineEndingIsDefault = true;                 // neither found in the file nor chosen by the user
+    bool lineEndingsAreMixed = false;                // in the file, until a save makes them all the same
     bool isNew = true;                               // no file has held the text yet
 };
 

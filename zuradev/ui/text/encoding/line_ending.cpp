@@ -69,6 +69,7 @@ LineEnding detectNewlines(zevur::usubstring text, LineEnding defaultEnding)
 
 void LineEndingDetector::add(zevur::usubstring piece, bool final)
 {
+    noteStyles(piece, final);
     if (found_ || (piece.empty() && !final))
         return;
 
@@ -79,6 +80,38 @@ void LineEndingDetector::add(zevur::usubstring piece, bool final)
         undecided = piece.view();
     else if (std::ranges::any_of(piece, isBreak))
         found_ = detectNewlines(piece, Unix);
+}
+
+void LineEndingDetector::noteStyles(zevur::usubstring piece, bool final)
+{
+    const auto note = [this](LineEnding ending) { styles |= 1U << unsigned(ending); };
+    const auto endBreak = [&] {
+        if (const wchar_t last = std::exchange(lastBreak, 0))
+            note(last == '\n' ? Unix : CR);
+    };
+
+    std::wstring_view rest = piece.view();
+    // Most texts have line feeds alone, which takes no look at every character.
+    if (lastBreak != '\r' && rest.find('\r') == rest.npos && rest.find('\n') != rest.npos)
+    {
+        note(Unix);
+        lastBreak = 0;
+        rest = rest.back() == '\n' ? L"\n" : L"";
+    }
+    for (const wchar_t c : rest)
+    {
+        const bool isBreak = c == '\n' || c == '\r';
+        if (isBreak && lastBreak != 0 && lastBreak != c)
+        {
+            note(std::exchange(lastBreak, 0) == '\n' ? LFCR : Windows);
+            continue;
+        }
+        endBreak();
+        if (isBreak)
+            lastBreak = c;
+    }
+    if (final)
+        endBreak();
 }
 
 // Answers the end of what is left.

@@ -30,10 +30,16 @@ class LineEndingDetector
 public:
     void add(zevur::usubstring piece, bool final);
     std::optional<LineEnding> found() const { return found_; }
+    // Whether the text has line breaks of several styles.
+    bool isMixed() const { return (styles & (styles - 1)) != 0; }
 
 private:
+    void noteStyles(zevur::usubstring piece, bool final);
+
     std::wstring undecided; // that piece, if it ends with what may be half a line break
     std::optional<LineEnding> found_;
+    unsigned styles = 0;   // a bit for each that has been seen
+    wchar_t lastBreak = 0; // the character that ends the last piece, if it may be half a line break
 };
 
 // What the piece before ended with, if that may be the first half of a line break.

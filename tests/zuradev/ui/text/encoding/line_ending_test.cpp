@@ -42,6 +42,22 @@ TEST(LineEnding, DetectsAndNormalisesWhereverTheTextIsCut)
     EXPECT_EQ(detectNewlines(L"ab", CR), CR);
 }
 
+TEST(LineEnding, TellsAMixtureWhereverTheTextIsCut)
+{
+    const std::pair<std::wstring, bool> cases[] = {
+        { L"", false },        { L"a\n\nb\n", false }, { L"a\r\n\r\nb\r\n", false }, { L"\r\ra\r", false },
+        { L"a\r\nb\n", true }, { L"a\nb\r\nc", true }, { L"a\nb\r", true },          { L"\n\r\na", true },
+    };
+    for (const auto& [text, mixed] : cases)
+        for (size_t cut = 0; cut <= text.size(); ++cut)
+        {
+            LineEndingDetector detector;
+            detector.add(text.substr(0, cut), false);
+            detector.add(text.substr(cut), true);
+            EXPECT_EQ(detector.isMixed(), mixed) << testing::PrintToString(text) << " cut at " << cut;
+        }
+}
+
 TEST(LineEnding, NamesAndCharactersBelongTogether)
 {
     for (LineEnding ending : { Windows, LFCR, Unix, CR })
