@@ -1,9 +1,9 @@
 #include "application/sheet/disk_check.h"
 
 #include "application/sheet/file_source.h"
-#include "application/sheet/sheet.h"
-#include "base/file.h"
+#include "application/sheet/text_sheet.h"
 #include "base/path.h"
+#include "px/dialogs.h"
 #include "px/file_system.h"
 #include "px/main_queue.h"
 #include "ui/control/control.h"
@@ -16,37 +16,53 @@ namespace
 {
 
 constexpr int stat_priority = 0;
-constexpr int retry_delay_ms = 100;
+constexpr int next_look_ms = 100;
+
+// Then a file that is still being written is read as it is: it may be a log, and go on for good.
+constexpr int longest_wait = 10'000 / next_look_ms;
 
 // A longer file may be a log that grows all the time, and every reload holds up the keys.
 constexpr int64_t longest_followed_at_once = 1024 * 1024;
 
-// Null while there is nothing to compare.
-FileBufferSource* settled_source(const sheet& owner)
-{
-    return owner.get_file_path().empty() || owner.get_buffer().isReading() ? nullptr : file_source(owner.get_buffer());
-}
-
 } // namespace
 
-class disk_check::check_changed_callback final : public stat_file_callback
+class disk_check::look_callback final : public stat_file_callback
 {
 public:
-    explicit check_changed_callback(std::weak_ptr<disk_check> asker) : asker(std::move(asker)) {}
+    look_callback(std::weak_ptr<disk_check> asker, cause why, const file_info& known)
+        : asker(std::move(asker)), why(why), known(known)
+    {}
 
-    void async_stat_file(const_substring, bool, const file_info&) override {}
+    void async_stat_file(const_substring path, bool found, const file_info& info) override
+    {
+        if (found)
+            now = info;
+        state = examine_change(path.str().c_str(), known, now);
+    }
 
-    void main_stat_file(const_substring, bool found, const file_info& info) override
+    void main_stat_file(const_substring path, bool, const file_info&) override
     {
         const std::shared_ptr<disk_check> check = asker.lock();
-        const FileBufferSource* const source = check ? settled_source(check->owner) : nullptr;
-        // The editor's own save may have come in between.
-        if (source && !isSameState(source->fileInfo, found ? info : file_info()))
-            check->follow_file();
+        if (!check)
+            return;
+        const SP<sheet> held = &check->owner;
+        // The document may have been read, saved or given another name in between.
+        const FileBufferSource* const source = check->source();
+        const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->fileInfo);
+        if (still_counts && !check->respond(why, state, now))
+            return check->look_again(why);
+        if (!still_counts)
+            check->next_look = std::max(check->next_look, std::optional(why));
+        check->waits = 0;
+        check->begin_look();
     }
 
 private:
     const std::weak_ptr<disk_check> asker;
+    const cause why;
+    const file_info known;
+    std::optional<file_info> now;
+    file_state state = file_state::as_read;
 };
 
 disk_check::disk_check(sheet& owner, px_file_system* file_system) : owner(owner), file_system(file_system)
@@ -65,108 +81,163 @@ disk_check::~disk_check()
     unsubscribe_from_notifications(this);
 }
 
+void disk_check::start()
+{
+    // The end of the first read looks too.
+    if (!source() || (owner.get_buffer().isReading() && !owner.get_buffer().isReverting()))
+        return;
+    watch_folder();
+    look(cause::user_came);
+}
+
+void disk_check::catch_up()
+{
+    if (!source() || owner.get_buffer().isReading())
+        return;
+    const std::string path = owner.get_file_path();
+    const std::optional<file_info> now = examineFile(path);
+    if (!respond(cause::own_write, examine_change(path.c_str(), source()->fileInfo, now), now))
+        look(cause::own_write);
+}
+
+void disk_check::pass_over_change()
+{
+    if (source())
+        source()->passedOver = examineFile(owner.get_file_path());
+}
+
+void disk_check::text_changed()
+{
+    if (owner.get_buffer().isEdited() || !source())
+        return;
+    if (!source()->isGone())
+        source()->passedOver.reset();
+    look(cause::own_write);
+}
+
+bool disk_check::is_merely_gone() const
+{
+    return source() && source()->isGone() && !owner.get_buffer().isEdited();
+}
+
+// Null without a file.
+FileBufferSource* disk_check::source() const
+{
+    return owner.get_file_path().empty() ? nullptr : file_source(owner.get_buffer());
+}
+
+text_state disk_check::state_of_text() const
+{
+    const TextBuffer& buffer = owner.get_buffer();
+    // The click that has brought the focus is an open action until its release, and no action can be reverted.
+    if (buffer.isReading() || buffer.actionDepth() > 0)
+        return text_state::in_use;
+    return buffer.isEdited() ? text_state::unsaved : text_state::clean;
+}
+
+// When to look.
+
 void disk_check::did_write_file(const value& details)
 {
     if (const_substring file; get_child(details, "file", &file) && file == owner.get_file_path())
-        catch_up();
-}
-
-void disk_check::start()
-{
-    if (!settled_source(owner))
-        return;
-    watch_folder();
-    file_system->stat_file(owner.get_file_path(), std::make_unique<check_changed_callback>(weak_from_this()),
-                           stat_priority);
+        look(cause::own_write);
 }
 
 void disk_check::watch_folder()
 {
     const std::string path = owner.get_file_path();
-    std::string folder = path.rfind('/') == 0 ? "/" : branch_path(path).str();
-    if (folder == watched_folder)
+    if (path == watched_file)
         return;
-    watched_folder = std::move(folder);
-    const auto on_change = [](const char*, bool, void* self) { static_cast<disk_check*>(self)->folder_changed(); };
-    watch.reset(px_watch_dir(watched_folder.c_str(), on_change, this));
+    watched_file = path;
+    const std::string folder = path.rfind('/') == 0 ? "/" : branch_path(path).str();
+    const auto on_change = [](const char*, bool, void* self) {
+        static_cast<disk_check*>(self)->look(cause::folder_changed);
+    };
+    watch.reset(px_watch_dir(folder.c_str(), on_change, this));
+    px_watch_advise_links(watch.get(), folder.c_str(), { leaf_name(path).str() });
 }
 
-// A formatter may rewrite what the user has just saved and goes on typing in. Documents out of view can wait until they
-// are needed, and an empty file is one that another program has only begun to write. A reload would forget what can be
-// redone, so that waits for the user too.
-void disk_check::folder_changed()
+void disk_check::look(cause why)
 {
-    if (!owner.get_content()->get_window() || owner.get_buffer().canRedo())
-        return;
-    const std::optional<file_info> now = examineFile(owner.get_file_path());
-    if (now && now->size > 0 && now->size <= longest_followed_at_once)
-        catch_up();
+    next_look = std::max(next_look, std::optional(why));
+    if (!is_looking)
+        begin_look();
 }
 
-void disk_check::catch_up()
+void disk_check::begin_look()
 {
-    if (settled_source(owner) && (!owner.is_dirty() || is_merely_gone()))
-        follow_file();
+    const std::optional<cause> why = std::exchange(next_look, std::nullopt);
+    is_looking = why && source();
+    if (is_looking)
+        file_system->stat_file(owner.get_file_path(),
+                               std::make_unique<look_callback>(weak_from_this(), *why, source()->fileInfo),
+                               stat_priority);
 }
 
-void disk_check::pass_over_change()
+void disk_check::look_again(cause why)
 {
-    if (FileBufferSource* const source = file_source(owner.get_buffer()))
-        source->passedOver = examineFile(owner.get_file_path());
+    waits++;
+    next_look = std::max(next_look, std::optional(why));
+    const auto begin = [asker = weak_from_this()] {
+        if (const auto check = asker.lock())
+            check->begin_look();
+    };
+    px_set_timeout(begin, next_look_ms);
 }
 
-bool disk_check::is_merely_gone() const
-{
-    const FileBufferSource* const source = file_source(owner.get_buffer());
-    return source && source->editsWhenGone == owner.get_buffer().editCount();
-}
+// What to do.
 
-void disk_check::follow_file()
+bool disk_check::respond(cause why, file_state file, const std::optional<file_info>& now)
 {
-    const SP<sheet> held = &owner;
-    TextBuffer& buffer = owner.get_buffer();
-    // The click that has brought the focus is an open action until its release, and no action can be reverted.
-    if (buffer.actionDepth() > 0)
-    {
-        const auto retry = [asker = weak_from_this()] {
-            if (const auto check = asker.lock())
-                check->start();
-        };
-        return px_set_timeout(retry, retry_delay_ms);
-    }
-
-    FileBufferSource& source = *file_source(buffer);
-    const std::optional<file_info> now = examineFile(owner.get_file_path());
-    if (isSameState(source.fileInfo, now.value_or(file_info())))
-        return;
-    if (!now)
-    {
-        source.fileInfo = {};
-        source.editsWhenGone = owner.is_dirty() ? std::nullopt : std::optional(buffer.editCount());
-        buffer.markDirty();
-    }
-    else if (!(source.passedOver && isSameState(*source.passedOver, *now)) && may_reload(*now))
-        buffer.revert();
-}
-
-bool disk_check::may_reload(const file_info& now)
-{
-    NotificationManager& user = *NotificationManager::instance();
-    const std::string path = owner.get_file_path();
-    if (!owner.is_dirty() || is_merely_gone())
-    {
-        user.statusMessage("Reloading " + path);
+    const std::optional<file_info> passed_over = source()->passedOver;
+    if (file != file_state::as_read && passed_over && isSameState(*passed_over, now.value_or(file_info())))
         return true;
-    }
-    // The user is asked about the document that has the keys.
-    if (asking || !owner.get_view_control()->has_input_focus())
-        return false;
 
-    asking = true;
-    const bool agreed = user.confirm(path + "\n\nHas changed on disk.\nDo you want to reload it?", "Reload");
-    asking = false;
+    note_presence(file != file_state::gone);
+    if (file == file_state::growing && waits >= longest_wait)
+        file = file_state::changed;
+    switch (response_to(file, state_of_text()))
+    {
+    case file_response::none: break;
+    case file_response::reload: reload(why, *now); break;
+    case file_response::ask:
+        if (why == cause::user_came)
+            ask(*now);
+        break;
+    case file_response::look_again: return false;
+    }
+    return true;
+}
+
+// In a new state of the file, what was passed over no longer counts.
+void disk_check::note_presence(bool is_there)
+{
+    const bool was_gone = source()->isGone();
+    source()->passedOver = is_there ? std::nullopt : std::optional(file_info());
+    if (source()->isGone() != was_gone)
+        announce_new_name(owner.get_buffer());
+}
+
+void disk_check::reload(cause why, const file_info& now)
+{
+    const bool can_wait = !owner.get_content()->get_window() || now.size > longest_followed_at_once;
+    if (can_wait && why == cause::folder_changed)
+        return;
+    NotificationManager::instance()->statusMessage("Reloading " + owner.get_file_path());
+    owner.get_buffer().revert();
+}
+
+void disk_check::ask(const file_info& now)
+{
+    // A person answers one question at a time, about the document that has the keys. When another has been answered,
+    // the window gets the focus back, and this is looked at again.
+    if (px_is_dialog_open() || !owner.get_view_control()->has_input_focus())
+        return;
+
+    const std::string question = owner.get_file_path() + "\n\nHas changed on disk.\nDo you want to reload it?";
+    if (NotificationManager::instance()->confirm(question, "Reload"))
+        owner.get_buffer().revert();
     // Only now: a session that is written during the question must ask again.
-    if (FileBufferSource* const source = file_source(owner.get_buffer()); source && !agreed)
-        source->passedOver = now;
-    return agreed;
+    else if (source())
+        source()->passedOver = now;
 }

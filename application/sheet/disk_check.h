@@ -1,24 +1,25 @@
 #pragma once
 
+#include "application/sheet/file_change.h"
 #include "px/directory_watch.h"
 
 #include <memory>
 #include <string>
 
+class FileBufferSource;
 class px_file_system;
 class sheet;
 class value;
-struct file_info;
 
-// Keeps the document of a sheet in step with its file, which other programs change and delete. A changed file is read
-// again, after a question when that would replace unsaved text. A deleted one leaves its document unsaved.
+// Keeps the document of a sheet in step with its file, which other programs change and delete. It looks at the file
+// when something may have happened to that, and does what file_change.h says.
 class disk_check : public std::enable_shared_from_this<disk_check>
 {
 public:
     disk_check(sheet& owner, px_file_system* file_system);
     ~disk_check();
 
-    // Examines the file in the background. From then on a short one is also followed while it is in view.
+    // For a user who comes to the document, and may be asked about it. From then on it also follows its file by itself.
     void start();
 
     // For whoever is about to use the text or places in it: a file that has changed is being read again afterwards. It
@@ -28,21 +29,43 @@ public:
     // For a user who has just been told of a change, and is not to be asked about it again at once.
     void pass_over_change();
 
+    // After each edit. What another program has written is welcome once there is no unsaved text.
+    void text_changed();
+
     // Whether the document counts as unsaved only because its file has gone.
     bool is_merely_gone() const;
 
 private:
-    class check_changed_callback;
+    // Why it looks. The later ones allow more.
+    enum class cause
+    {
+        folder_changed, // reads short files again, and only in view
+        own_write,
+        user_came, // may ask
+    };
+    class look_callback;
 
+    FileBufferSource* source() const;
+    text_state state_of_text() const;
     void did_write_file(const value& details);
     void watch_folder();
-    void folder_changed();
-    void follow_file();
-    bool may_reload(const file_info& now);
+
+    void look(cause why);
+    void begin_look();
+    void look_again(cause why);
+    // False when it must look again.
+    bool respond(cause why, file_state file, const std::optional<file_info>& now);
+    void note_presence(bool is_there);
+    void reload(cause why, const file_info& now);
+    void ask(const file_info& now);
 
     sheet& owner;
     px_file_system* const file_system;
-    std::string watched_folder;
+    std::string watched_file;
     std::unique_ptr<px_watch_t, void (*)(px_watch_t*)> watch{ nullptr, px_cancel_watch };
-    bool asking = false; // further checks may come in while the question is open
+
+    // One look at a time, however often something happens.
+    bool is_looking = false;
+    std::optional<cause> next_look;
+    int waits = 0; // how often in a row it had to look again
 };

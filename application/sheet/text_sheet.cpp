@@ -4,6 +4,7 @@
 #include "application/sheet/file_source.h"
 #include "application/sheet/file_types.h"
 #include "application/sheet/sheet_controls.h"
+#include "application/sheet/sheet_list.h"
 #include "base/log.h"
 #include "base/memory_arena.h"
 #include "base/path.h"
@@ -50,6 +51,16 @@ std::string unusable_path_error(const char* verb, const_substring path)
 std::shared_ptr<px_window_t> hold_window(px_window_t* window)
 {
     return window ? px_window_lifetime(window).lock() : nullptr;
+}
+
+void tell_of_mixed_line_endings(const TextBuffer& buffer)
+{
+    if (!buffer.fileFormat().lineEndingsAreMixed)
+        return;
+    std::string message = "Mixed line endings: saving writes";
+    for (const wchar_t c : lineEndingCharacters(buffer.lineEnding()))
+        message += c == L'\r' ? " CR" : " LF";
+    NotificationManager::instance()->statusMessage(message);
 }
 
 // The text by value: the buffer that it came from may save again during the dialog.
@@ -152,6 +163,8 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     const auto on_loaded = [this] {
         const SP<sheet> held = this;
         raise_changed();
+        if (list && list->get_selected_sheet(true) == this)
+            tell_of_mixed_line_endings(get_buffer());
         if (controls->text->get_window())
             disk_->start();
     };
@@ -162,7 +175,12 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     };
     buffer->addFileLoadedCallback(this, on_loaded, false);
     buffer->addPostSaveCallback(this, on_saved);
-    buffer->addModifiedCallback(this, [this] { raise_changed(); });
+    const auto on_modified = [this] {
+        const SP<sheet> held = this;
+        disk_->text_changed();
+        raise_changed();
+    };
+    buffer->addModifiedCallback(this, on_modified);
     get_view()->addSettingsChangedCallback(this, [this] { raise_changed(); });
     get_view()->addActivatedCallback(this, [this] { disk_->start(); });
 }

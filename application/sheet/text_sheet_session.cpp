@@ -19,6 +19,11 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     value_map entry = { { "settings", std::move(options->values) } };
     if (!file.empty())
         entry["file"] = file;
+    const FileFormat& format = buffer.fileFormat();
+    if (format.encodingIsChosen)
+        entry["encoding_is_chosen"] = true;
+    if (format.encoding != FileEncoding::Undefined)
+        set_child(entry, "encoding", fileEncodingDescription(format.encoding));
 
     const std::wstring* const restored = buffer.pendingContents();
     if (!with_contents || !(restored || buffer.isDirty() || buffer.scratch))
@@ -31,11 +36,10 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     {
         entry["file_size"] = file_source(buffer)->fileInfo.size;
         entry["file_write_time"] = file_source(buffer)->fileInfo.mtime;
-        // The file is not read again, so nothing else tells how it is to be saved.
-        set_child(entry, "encoding",
-                  fileEncodingDescription(restored ? buffer.source()->encoding() : buffer.fileEncoding()));
         if (buffer.source()->holdsUnreadBytes())
             entry["holds_unread_bytes"] = true;
+        if (buffer.source()->isGone() && !buffer.isEdited())
+            entry["file_is_gone"] = true;
     }
     return entry;
 }

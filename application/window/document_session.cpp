@@ -31,8 +31,26 @@ const sheet* front_tab(const edit_window& w, int group)
     return shown || by_use.empty() ? shown : by_use.front();
 }
 
+// An unsaved text is saved as it would have been. Of any other the file tells that, but for an encoding that the user
+// has chosen.
+FileState restored_state(const value& entry)
+{
+    FileState state;
+    std::wstring encoding, line_ending;
+    value_map options;
+    get_child(entry, "encoding_is_chosen", &state.format.encodingIsChosen);
+    if (get_child(entry, "encoding", &encoding) && (has_contents(entry) || state.format.encodingIsChosen))
+        state.format.encoding = fileEncodingFromDescription(encoding);
+    if (!has_contents(entry))
+        return state;
+    get_child(entry, "holds_unread_bytes", &state.holdsUnreadBytes);
+    if (get_child(entry, "settings", &options) && get_child(options, "line_ending", &line_ending))
+        state.format.lineEndingIsDefault = !lineEndingFromDescription(line_ending, state.format.lineEnding);
+    return state;
+}
+
 // Null for a document that has neither a file nor a text.
-std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substring base)
+std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substring base, const FileState& state)
 {
     const_substring file, contents;
     const bool has_file = get_child(entry, "file", &file) && !file.empty();
@@ -40,35 +58,17 @@ std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substrin
         return nullptr;
 
     auto source = std::make_unique<FileBufferSource>(has_file ? fromUtf8(make_full_path(base, file)) : L"",
-                                                     FileEncoding::Undefined);
+                                                     state.format.encoding);
     if (!get_child(entry, "contents", &contents))
         return source;
-    source->setContents(contents);
-    if (std::wstring encoding; get_child(entry, "encoding", &encoding))
-        source->setEncoding(fileEncodingFromDescription(encoding));
-    if (bool lossy = false; get_child(entry, "holds_unread_bytes", &lossy) && lossy)
-        source->noteUnreadBytes();
+    source->setContents(contents, state);
     // The file as it was then, so that a change made in the meantime is noticed.
     if (file_info then;
         has_file && get_child(entry, "file_size", &then.size) && get_child(entry, "file_write_time", &then.mtime))
         source->fileInfo = then;
+    if (bool is_gone = false; get_child(entry, "file_is_gone", &is_gone) && is_gone)
+        source->passedOver = file_info();
     return source;
-}
-
-// For a buffer that has begun to read an unsaved text. The next session may be written before that is in.
-void mark_as_restored(TextBuffer& buffer, const value_map& options)
-{
-    buffer.markDirty();
-    std::wstring name;
-    if (LineEnding ending{}; get_child(options, "line_ending", &name) && lineEndingFromDescription(name, ending))
-        buffer.lineEnding(ending);
-
-    // The file may have another encoding by the time it is reloaded.
-    const auto detect_next_time = [&buffer] {
-        if (buffer.source())
-            buffer.source()->setEncoding(FileEncoding::Undefined);
-    };
-    buffer.addFileLoadedCallback(nullptr, detect_next_time, false);
 }
 
 void begin_reading(TextBuffer& buffer, const value& entry, const_substring base)
@@ -76,12 +76,15 @@ void begin_reading(TextBuffer& buffer, const value& entry, const_substring base)
     value_map options;
     if (get_child(entry, "settings", &options))
         buffer.readSessionOptions(make_sp<settings>(options));
-    std::unique_ptr<FileBufferSource> source = make_source(entry, base);
+    const FileState state = restored_state(entry);
+    std::unique_ptr<FileBufferSource> source = make_source(entry, base, state);
     if (!source)
         return buffer.runFileLoadedCallbacks();
     buffer.associate(std::move(source));
-    if (has_contents(entry))
-        mark_as_restored(buffer, options);
+    // The next session may be written before the text is in.
+    buffer.exchangeFileState(state);
+    if (has_contents(entry) && !buffer.source()->isGone())
+        buffer.markDirty();
 }
 
 class document_reader

@@ -1,10 +1,15 @@
+#include "application/sheet/file_source.h"
 #include "tests/support/editor_fixture.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/random_input.h"
 #include "tests/support/value_literal.h"
 #include "ui/settings/setting_or.h"
 #include "ui/widgets/scroll_bar_control.h"
+#include "zuradev/core/notification_manager.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 
+#include <fcntl.h>
 #include <filesystem>
 
 using testing::ElementsAre;
@@ -337,6 +342,221 @@ TEST_F(TextSheet, FollowsWhatTheEditorItselfWritesAlsoBehindOtherTabs)
     twin->get_buffer().insertCharacters(0, L"the ");
     ASSERT_TRUE(twin->save(nullptr));
     EXPECT_TRUE(run_until([&] { return behind->get_buffer().str() == L"the second"; }));
+}
+
+TEST_F(TextSheet, TakesNoHalfOfAFileThatIsBeingWrittenAnew)
+{
+    editor_fixture f;
+    const std::string old = many_lines(400), fresh = "new line\n" + old.substr(0, old.size() - 20);
+    const SP<text_sheet> s = f.open("a.txt", old);
+    come_back(f, s);
+    s->set_row_col(380, 0);
+    const auto caret_row = [&] {
+        int row = 0, column = 0;
+        s->get_buffer().extractRowColumn(s->get_view()->selectionSet().front().b, row, column);
+        return row;
+    };
+    {
+        const unique_fd file(open((f.files / "a.txt").c_str(), O_WRONLY | O_TRUNC));
+        for (const size_t written : { size_t(0), fresh.size() / 2 })
+        {
+            ASSERT_TRUE(write_fully(file.get(), fresh.data(), written));
+            come_back(f, s);
+            run_for(std::chrono::milliseconds(300));
+            EXPECT_EQ(toUtf8(s->get_buffer().str()), old);
+        }
+        ASSERT_TRUE(write_fully(file.get(), fresh.data() + fresh.size() / 2, fresh.size() - fresh.size() / 2));
+    }
+    EXPECT_TRUE(run_until([&] { return toUtf8(s->get_buffer().str()) == fresh; }));
+    EXPECT_EQ(caret_row(), 381);
+
+    // One that stays empty is not waited for for ever.
+    f.files.write("a.txt", "");
+    EXPECT_TRUE(run_until([&] { return s->get_buffer().size() == 0; }));
+}
+
+TEST_F(TextSheet, AsksNothingOnTopOfAnotherQuestion)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    f.shown.type("my ");
+    f.files.write("a.txt", "theirs");
+    f.dialogs.meanwhile = [&] {
+        f.dialogs.meanwhile = nullptr;
+        come_back(f, s);
+        run_for(std::chrono::milliseconds(200));
+    };
+    f.shown.run("close_file");
+    EXPECT_THAT(f.dialogs.shown, ElementsAre("unsaved: a.txt"));
+    come_back(f, s);
+    EXPECT_THAT(f.dialogs.shown, ElementsAre("unsaved: a.txt", HasSubstr("reload it?")));
+}
+
+TEST_F(TextSheet, SaysHowMixedLineEndingsWillBeSaved)
+{
+    editor_fixture f;
+    const std::pair<const char*, const char*> cases[] = {
+        { "a\r\nb\r\nc\n", "Mixed line endings: saving writes CR LF" },
+        { "a\nb\n\rc\nd", "Mixed line endings: saving writes LF" },
+        { "a\r\nb\r\n", "" },
+    };
+    for (const auto& [text, message] : cases)
+    {
+        NotificationManager::instance()->clearStatusMessage();
+        f.open("a.txt", text);
+        EXPECT_EQ(toUtf8(NotificationManager::instance()->statusMessage()), message);
+        f.editor->close_file();
+    }
+}
+
+// A document in view, and a file to which another program does anything.
+class followed_file
+{
+public:
+    explicit followed_file(editor_fixture& f) : f(f), document(f.open("a.txt", on_disk->text))
+    {
+        come_back(f, document);
+    }
+
+    void step(random_input& random)
+    {
+        const auto steps = { &followed_file::rewrite,  &followed_file::replace, &followed_file::move_away,
+                             &followed_file::put_back, &followed_file::type,    &followed_file::undo,
+                             &followed_file::save,     &followed_file::come };
+        agrees = random.one_in(2);
+        (this->*random.pick(steps))();
+        if (typed == 0 && on_disk)
+            adopt(*on_disk);
+    }
+
+    void expect_in_step()
+    {
+        TextBuffer& buffer = document->get_buffer();
+        const auto is_in_step = [&] {
+            return !buffer.isReading() && toUtf8(buffer.str()) == shown &&
+                   document->is_dirty() == (typed > 0 || !on_disk) && buffer.source()->isGone() == !on_disk;
+        };
+        EXPECT_TRUE(run_until(is_in_step, std::chrono::seconds(10)))
+            << done << ": \"" << toUtf8(buffer.str()) << "\" in place of \"" << shown << "\"";
+        EXPECT_EQ(int(f.dialogs.shown.size()), questions) << done;
+    }
+
+    std::string done;
+
+private:
+    struct version
+    {
+        bool operator==(const version&) const = default;
+        std::string text;
+        int number;
+    };
+
+    // Each has a length of its own.
+    version make_version() { return { "version " + std::string(size_t(++versions), '.'), versions }; }
+
+    void rewrite()
+    {
+        done += " rewrite";
+        on_disk = make_version();
+        f.files.write("a.txt", on_disk->text);
+    }
+    void replace()
+    {
+        done += " replace";
+        on_disk = make_version();
+        f.files.write("b.txt", on_disk->text);
+        std::filesystem::rename(f.files / "b.txt", f.files / "a.txt");
+    }
+    void move_away()
+    {
+        done += " move_away";
+        if (!on_disk)
+            return;
+        std::filesystem::rename(f.files / "a.txt", f.files / "away.txt");
+        away = std::exchange(on_disk, std::nullopt);
+        refused.reset();
+    }
+    void put_back()
+    {
+        done += " put_back";
+        if (on_disk || !away)
+            return;
+        std::filesystem::rename(f.files / "away.txt", f.files / "a.txt");
+        on_disk = std::exchange(away, std::nullopt);
+    }
+    void type()
+    {
+        done += " type";
+        document->get_buffer().insertCharacters(0, L"x");
+        shown.insert(0, "x");
+        typed++;
+    }
+    void undo()
+    {
+        done += " undo";
+        for (; typed > 0; typed--)
+        {
+            document->get_buffer().undo();
+            shown.erase(0, 1);
+        }
+    }
+    void save()
+    {
+        done += agrees ? " save" : " try_to_save";
+        const bool saves = !on_disk || on_disk == known || answer();
+        EXPECT_EQ(document->save(nullptr), saves);
+        if (!saves)
+            return;
+        on_disk = { shown, ++versions };
+        typed = 0;
+    }
+    void come()
+    {
+        done += agrees ? " reload" : " come";
+        const bool is_asked = typed > 0 && on_disk && on_disk != known && on_disk != refused;
+        if (is_asked && answer())
+            typed = 0;
+        document->get_view()->notifyActivated();
+        drain_main_queue();
+    }
+
+    bool answer()
+    {
+        questions++;
+        f.dialogs.answers = { agrees ? "ok" : "cancel" };
+        if (!agrees)
+            refused = on_disk;
+        return agrees;
+    }
+
+    void adopt(const version& read)
+    {
+        known = read;
+        shown = read.text;
+        refused.reset();
+    }
+
+    editor_fixture& f;
+    int versions = 0;
+    std::optional<version> on_disk = make_version(), away, refused;
+    version known = *on_disk; // when it was last read or saved
+    std::string shown = known.text;
+    int typed = 0; // letters since then
+    int questions = 0;
+    bool agrees = false;
+    const SP<text_sheet> document;
+};
+
+TEST_F(TextSheet, StaysInStepWithItsFileWhateverHappensToBoth)
+{
+    editor_fixture f;
+    followed_file file(f);
+    random_input random(5);
+    while (random.has_time() && !HasFailure())
+    {
+        file.step(random);
+        file.expect_in_step();
+    }
 }
 
 TEST_F(TextSheet, WritesRestoredTextAgainBeforeItHasBeenRead)

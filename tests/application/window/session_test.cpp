@@ -3,6 +3,8 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
+#include <filesystem>
+
 namespace
 {
 
@@ -143,6 +145,52 @@ TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
         EXPECT_EQ(f.files.read("file"), c.after);
     }
     EXPECT_EQ(f.dialogs.shown, lines{});
+}
+
+TEST_F(Session, LeavesTheFormOfACleanFileToTheFileButForAChosenEncoding)
+{
+    editor_fixture f;
+    const TextBuffer& script = f.open("script", "a\r\nb\r\n")->get_buffer();
+    TextBuffer& letter = f.open("letter", "caf\xC3\xA9")->get_buffer();
+    letter.revertWithEncoding(FileEncoding::Windows1250);
+    finish_reading(*f.editor);
+    ASSERT_EQ(script.lineEnding(), LineEnding::Windows);
+
+    f.files.write("script", "a\nb\n");
+    edit_window& restored = *restore(f, session_of(*f.editor)).editor;
+    EXPECT_EQ(restored.get_sheet_by_index(0)->get_buffer().lineEnding(), LineEnding::Unix);
+    // Also with unsaved text, and then in the next reload.
+    for (const bool edited : { false, true })
+    {
+        if (edited)
+            letter.insertCharacters(0, L"x");
+        edit_window& next = *restore(f, session_of(*restore(f, session_of(*f.editor)).editor)).editor;
+        TextBuffer& again = next.get_sheet_by_index(1)->get_buffer();
+        EXPECT_EQ(again.fileEncoding(), FileEncoding::Windows1250);
+        again.revert();
+        finish_reading(next);
+        EXPECT_EQ(again.fileEncoding(), FileEncoding::Windows1250);
+    }
+}
+
+TEST_F(Session, KeepsATextWhoseFileHasGoneButDoesNotBringTheFileBackUnasked)
+{
+    editor_fixture f;
+    const SP<text_sheet> tab = f.open("a", "last copy");
+    tab->get_view()->notifyActivated();
+    drain_main_queue();
+    // While it is in front.
+    std::filesystem::rename(f.files / "a", f.files / "b");
+    ASSERT_TRUE(run_until([&] { return f.tabs() == "[a*]"; }));
+
+    edit_window& restored = *restore(f, session_of(*restore(f, session_of(*f.editor)).editor)).editor;
+    EXPECT_EQ(texts_of(restored), lines{ "|last copy" });
+    EXPECT_EQ(describe_tabs(restored), "[a*]");
+    restored.save_all();
+    EXPECT_FALSE(std::filesystem::exists(f.files / "a"));
+
+    std::filesystem::rename(f.files / "b", f.files / "a");
+    EXPECT_TRUE(run_until([&] { return describe_tabs(restored) == "[a]"; }));
 }
 
 TEST_F(Session, KeepsTheCaretAndTheQuestionBeforeALossySaveHoweverSoonItIsWrittenAgain)

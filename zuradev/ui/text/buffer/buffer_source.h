@@ -44,6 +44,8 @@ public:
     virtual void noteUnreadBytes(bool held) = 0;
     // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too.
     virtual bool hasChanged() const = 0;
+    // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
+    virtual bool isGone() const = 0;
     // Never null: a stream that could not be opened fails to finish.
     virtual std::unique_ptr<OutStream> write() = 0;
 

@@ -15,9 +15,10 @@ FileBufferSource::FileBufferSource(const std::wstring& path, FileEncoding encodi
     : path(path), name(zevur::leaf_name(path).str()), encoding_(encoding)
 {}
 
-void FileBufferSource::setContents(const_substring utf8)
+void FileBufferSource::setContents(const_substring utf8, const FileState& state)
 {
     contents = fromUtf8(replace_invalid_utf8(utf8));
+    contentsState = state;
 }
 
 std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstring& newPath) const
@@ -25,7 +26,6 @@ std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstri
     auto copy = std::make_unique<FileBufferSource>(newPath, encoding_);
     copy->fileInfo = fileInfo;
     copy->passedOver = passedOver;
-    copy->editsWhenGone = editsWhenGone;
     copy->lostBytes = lostBytes;
     return copy;
 }
@@ -38,8 +38,8 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
     read->pathUtf8 = toUtf8(path);
     read->encoding = encoding_;
     read->fallbackEncoding = buffer->options.fallbackEncoding;
+    read->text.file = contents ? contentsState : FileState{ { .lineEnding = buffer->lineEnding() } };
     read->contents = std::exchange(contents, std::nullopt);
-    read->text.file = { { .lineEnding = buffer->lineEnding() }, lostBytes };
 
     queueRead([read = std::move(read)]() mutable {
         const NewSyntax* awaited = readDocument(*read);
@@ -56,11 +56,15 @@ bool FileBufferSource::hasChanged() const
     return now && !isSameState(fileInfo, *now);
 }
 
+bool FileBufferSource::isGone() const
+{
+    return passedOver && isSameState(*passedOver, {}) && !isSameState(fileInfo, {});
+}
+
 std::unique_ptr<OutStream> FileBufferSource::write()
 {
     return std::make_unique<FileOutStream>(toUtf8(path), [this](const file_info& written) {
         lostBytes = false;
-        editsWhenGone.reset();
         resetChanged(written);
     });
 }
@@ -69,6 +73,7 @@ void FileBufferSource::resetChanged(const file_info& written)
 {
     fileInfo = written;
     fileInfo.name = {};
+    passedOver.reset();
 }
 
 void FileBufferSource::select()
@@ -82,16 +87,18 @@ void FileBufferSource::finish_read(ReadData& read)
         return;
 
     FileBufferSource& source = *read.source;
-    if (read.fileInfo && read.error == 0)
-        source.fileInfo = *read.fileInfo;
-    else if (read.fileInfo)
-        source.passedOver = read.fileInfo;
-
     if (read.error == ENOENT)
     {
+        source.passedOver = file_info();
         log_helper() << "Unable to open " << read.pathUtf8;
+        if (read.shownSize && NotificationManager::alive())
+            NotificationManager::instance()->statusMessage(source.path + L" is no longer there");
         return read.buffer->readFinished(std::nullopt);
     }
+    if (read.fileInfo && read.error == 0)
+        source.resetChanged(*read.fileInfo);
+    else if (read.fileInfo)
+        source.passedOver = read.fileInfo;
     if (read.error != 0)
         return read.buffer->readFailed(system_error_text(read.error));
 

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "zuradev/ui/text/buffer/buffer_source.h"
 #include "zuradev/ui/text/buffer/reader_pool.h"
+#include "zuradev/ui/text/encoding/file_format.h"
 
 #include <functional>
 #include <optional>
@@ -16,8 +17,8 @@ public:
 
     FileBufferSource(const std::wstring& path, FileEncoding encoding);
 
-    // The next read gives this text in place of the file's.
-    void setContents(const_substring utf8);
+    // The next read gives this text in place of the file's, and how it is to be saved.
+    void setContents(const_substring utf8, const FileState& state = {});
 
     // Another source for the same file, which knows as much about it. The second is for a file that has moved.
     std::unique_ptr<FileBufferSource> duplicate() const { return duplicateAt(path); }
@@ -33,6 +34,7 @@ public:
     bool holdsUnreadBytes() const override { return lostBytes; }
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() const override;
+    bool isGone() const override;
     std::unique_ptr<OutStream> write() override;
     // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
     // some format a file as soon as it is saved.
@@ -44,10 +46,9 @@ public:
     FirstLineCallback firstLineCallback;
     // The file when it was last read or saved, without its name.
     file_info fileInfo;
-    // A later state of it that could not be read, or that the user did not want.
+    // A later state of it that brings the buffer nothing: it could not be read, or the user did not want it. A file
+    // that has gone has the state of a default record.
     std::optional<file_info> passedOver;
-    // The buffer's edit count when the file had gone, if all its text had been in there.
-    std::optional<uint32_t> editsWhenGone;
 
 private:
     static void finish_read(ReadData& read);
@@ -56,5 +57,6 @@ private:
     const std::wstring name;
     FileEncoding encoding_;
     std::optional<std::wstring> contents;
+    FileState contentsState;
     bool lostBytes = false;
 };

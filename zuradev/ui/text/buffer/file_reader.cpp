@@ -81,6 +81,7 @@ public:
         if (const std::optional<LineEnding> ending = lineEndings.found())
             read.text.file.format.lineEnding = *ending;
         read.text.file.format.lineEndingIsDefault = read.bytesRead == 0;
+        read.text.file.format.lineEndingsAreMixed = lineEndings.isMixed();
     }
 
 private:
@@ -158,7 +159,6 @@ void readContents(ReadData& read)
     for (size_t position = 0; position < text.size() && !read.cancelled; position += contentsPieceLength)
         loader.append(text.substr(position, contentsPieceLength));
     loader.finish();
-    read.text.file.format.encoding = read.encoding;
     read.text.file.format.isNew = !examineFile(read.pathUtf8);
 }
 

@@ -75,16 +75,19 @@ public:
     // Forgets the text, the source and the history.
     void clear(bool notify);
 
-    bool isDirty() const { return !scratch && !history.isAtSavePoint(); }
+    // Whether the text would be lost with the buffer: it has been changed since, or its file has gone.
+    bool isDirty() const { return isEdited() || (!scratch && source() && source()->isGone()); }
+    bool isEdited() const { return !scratch && !history.isAtSavePoint(); }
     // Until the next save, whatever is undone.
     void markDirty();
     std::wstring description(unsigned flags = UseName | WithDirtyMarker) const;
+    const FileFormat& fileFormat() const { return format; }
     LineEnding lineEnding() const { return format.lineEnding; }
     void lineEnding(LineEnding ending);
     FileEncoding fileEncoding() const { return format.encoding; }
     // For the next save, and the reads that follow it.
     void fileEncoding(FileEncoding encoding);
-    // For the undo history: puts another state in force, and answers the present one.
+    // For sessions and the undo history: puts another state in force, and answers the present one.
     FileState exchangeFileState(const FileState& other);
 
     // Editing and undo: text_buffer.cpp

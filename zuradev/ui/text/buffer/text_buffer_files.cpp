@@ -50,14 +50,11 @@ void TextBuffer::associate(std::unique_ptr<BufferSource> source)
 void TextBuffer::readFinished(std::optional<ReadText> read)
 {
     const bool reverting = link.isReverting();
-    if (reverting && !read)
-        return readFailed(system_error_text(ENOENT));
-
     const SP<TextBuffer> keepAlive(this);
     if (read)
         link.catchUp(*read->storage, *storage_);
     link.readSucceeded();
-    if (reverting)
+    if (reverting && read)
         takeReloadedText(std::move(*read));
     else if (read)
     {
@@ -279,6 +276,7 @@ bool TextBuffer::writeToSource(BufferSource& target, FileEncoding encoding)
         return false;
     }
 
+    format.lineEndingsAreMixed = false;
     // Work goes on while the user is asked for the administrator's password.
     if (editCount_ == written)
         history.markSaved();

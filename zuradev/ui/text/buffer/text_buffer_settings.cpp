@@ -60,6 +60,4 @@ void TextBuffer::postLoadReadSessionOptions(const settings& session)
     if (size() != setting_or<int64_t>(session, "buffer_size", 0))
         return;
     readOnly = setting_or(session, "read_only", false);
-    if (LineEnding ending{}; lineEndingFromDescription(setting_or<std::wstring>(session, "line_ending"), ending))
-        lineEnding(ending);
 }

@@ -62,6 +62,8 @@ struct UndoActionGroup
     std::vector<std::vector<UndoAction>> actions = {};
     std::vector<DetachedLines> lines = {};
     std::optional<FileState> fileBefore = {}; // of a reload
+    // What could be redone before a reload. Undoing that brings it back: the reload itself can be had again.
+    std::vector<std::unique_ptr<UndoActionGroup>> redoableBefore = {};
 
     // The numbers that the history has given to the texts on its two sides, and to the group itself.
     int64_t textBefore = 0;

@@ -67,6 +67,8 @@ void UndoHistory::keepGroup(bool leaveOpen)
     // Only typing is predicted. What comes on top of it must not be taken back with it.
     if (isModifying && !isTyping(openGroup->command.str()))
         commitPrediction();
+    if (openGroup->fileBefore)
+        openGroup->redoableBefore = std::move(redoStack);
     if (isModifying)
         redoStack.clear();
     push(std::move(openGroup));
@@ -282,6 +284,8 @@ UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
     text = openGroup->textAfter = group->textBefore;
     openGroup->number = lastTravel = ++stepsTaken;
     to.push_back(std::move(openGroup));
+    if (!group->redoableBefore.empty())
+        to = std::move(group->redoableBefore);
     actionDepth_ = 0;
     seal();
     lastChangeByUndo_ |= group->isModifying();

@@ -59,7 +59,7 @@ TEST_F(BufferSettings, ASessionFitsOnlyTheTextThatItWasWrittenFor)
         EXPECT_FALSE(buffer->isReadOnly());
         buffer->runFileLoadedCallbacks();
         EXPECT_EQ(buffer->isReadOnly(), same);
-        EXPECT_EQ(buffer->lineEnding(), same ? LineEnding::Windows : LineEnding::Unix);
+        EXPECT_EQ(buffer->lineEnding(), LineEnding::Unix); // the file tells that
     }
 }
 

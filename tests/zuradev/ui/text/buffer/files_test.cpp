@@ -452,13 +452,47 @@ TEST_F(Files, ARevertThatFailsKeepsTextAndHistoryAsUnsaved)
     type("x");
     buffer->save();
     fs::remove(path);
+    fs::create_directory(path);
     heard.clear();
     buffer->revert();
     finishReading();
-    EXPECT_THAT(services.shown_errors(), ElementsAre("Unable to read " + path + ": No such file or directory"));
+    EXPECT_THAT(services.shown_errors(), ElementsAre("Unable to read " + path + ": Is a directory"));
     EXPECT_EQ(buffer->str(), L"xold");
     EXPECT_TRUE(buffer->isDirty());
     EXPECT_EQ(heard, "ms");
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+}
+
+TEST_F(Files, ARevertToAFileThatHasGoneKeepsTheTextAsTheOnlyCopy)
+{
+    open("old");
+    fs::remove(path);
+    buffer->revert();
+    finishReading();
+    EXPECT_THAT(services.shown_errors(), IsEmpty());
+    EXPECT_EQ(buffer->str(), L"old");
+    EXPECT_TRUE(buffer->isDirty());
+    EXPECT_FALSE(buffer->isEdited());
+    EXPECT_TRUE(buffer->save());
+    EXPECT_FALSE(buffer->isDirty());
+    EXPECT_EQ(dir.read("file"), "old");
+}
+
+TEST_F(Files, UndoingAReloadBringsBackWhatCouldBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    EXPECT_FALSE(buffer->canRedo());
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"xold");
+    buffer->undo();
     buffer->undo();
     EXPECT_EQ(buffer->str(), L"old");
 }

@@ -1,0 +1,63 @@
+#include "application/sheet/file_change.h"
+
+#include "zuradev/ui/text/buffer/file_reader.h"
+
+#include <chrono>
+#include <csignal>
+#include <fcntl.h>
+
+namespace
+{
+
+using enum file_response;
+
+constexpr file_response responses[][3] = {
+    // clean, unsaved, in use
+    { none, none, none },                   // as read
+    { reload, ask, look_again },            // changed
+    { none, none, none },                   // gone: the text then counts as unsaved
+    { look_again, look_again, look_again }, // growing
+};
+
+// Whoever writes nothing for that long has left the file as it is to be.
+constexpr std::chrono::seconds patience{ 3 };
+
+bool was_written_lately(const file_info& file)
+{
+    const auto age = std::chrono::system_clock::now().time_since_epoch() - std::chrono::microseconds(file.mtime);
+    return std::chrono::abs(age) < patience;
+}
+
+// Whether a program has it open for writing. False where the file system does not tell.
+bool is_being_written(const char* path)
+{
+    uint64_t size = 0;
+    const unique_fd file = open_regular_file(path, &size);
+    // The system leases a file to a reader only while nobody writes to it. Whoever wants to write meanwhile waits for
+    // the end of the lease, which is that of this function. The signal that asks for it is one that is ignored.
+    return file && fcntl(file.get(), F_SETSIG, SIGURG) == 0 && fcntl(file.get(), F_SETLEASE, F_RDLCK) != 0 &&
+           errno == EAGAIN;
+}
+
+// Many programs empty a file and then write it anew. A text that is read in between would take all carets to its end.
+// What has only been added to needs no such care.
+bool is_growing(const char* path, const file_info& known, const file_info& now)
+{
+    return now.size < known.size && was_written_lately(now) && (now.size == 0 || is_being_written(path));
+}
+
+} // namespace
+
+file_response response_to(file_state file, text_state text)
+{
+    return responses[size_t(file)][size_t(text)];
+}
+
+file_state examine_change(const char* path, const file_info& known, const std::optional<file_info>& now)
+{
+    if (isSameState(known, now.value_or(file_info())))
+        return file_state::as_read;
+    if (!now)
+        return file_state::gone;
+    return is_growing(path, known, *now) ? file_state::growing : file_state::changed;
+}
