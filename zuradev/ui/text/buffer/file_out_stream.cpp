@@ -10,13 +10,26 @@
 namespace
 {
 
-// Whoever owns the file or a folder above it could put another in its place while the user types the password.
+// Whether only the administrator can rename what is in a folder. From a sticky one, each takes only what is theirs. The
+// group's rights are also the most that an access list gives to anybody.
+bool keepsItsEntries(const struct stat& folder)
+{
+    return (folder.st_mode & S_ISVTX) || !(folder.st_mode & (S_IWGRP | S_IWOTH));
+}
+
+// Whoever owns the file or a folder above it, or may write to such a folder, could put another file in its place while
+// the user types the password.
 bool isOutOfReach(std::filesystem::path path)
 {
-    for (struct stat status; lstat(path.c_str(), &status) == 0 && status.st_uid == 0; path = path.parent_path())
+    for (;; path = path.parent_path())
+    {
+        struct stat status;
+        if (lstat(path.c_str(), &status) != 0 || status.st_uid != 0 ||
+            (S_ISDIR(status.st_mode) && !keepsItsEntries(status)))
+            return false;
         if (path == path.root_path())
             return true;
-    return false;
+    }
 }
 
 // The administrator is no help against a full disk, a folder, or a file that its owner has made read-only.

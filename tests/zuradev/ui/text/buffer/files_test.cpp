@@ -241,7 +241,9 @@ TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "Making a file that belongs to somebody else takes the administrator";
-    const std::string copy = dir / "copy";
+    const temp_dir elsewhere;
+    chmod(elsewhere.path().c_str(), 0777);
+    const std::string copy = elsewhere / "copy";
     chmod(dir.write("pkexec", "#!/bin/sh\n/bin/dd \"$3\" of=" + copy + " && echo \"$3\" > " + copy + ".from\n").c_str(),
           0755);
     const std::string pathBefore = getenv("PATH");
@@ -249,19 +251,30 @@ TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)
     open("old");
     type("new ");
 
-    // Of the file, and of its folder.
-    constexpr std::pair<uid_t, uid_t> owners[] = { { OrdinaryUser::nobody, 0 }, { 0, OrdinaryUser::nobody }, { 0, 0 } };
-    for (const auto& [owner, folderOwner] : owners)
+    constexpr struct
     {
-        ASSERT_EQ(chown(path.c_str(), owner, owner) | chmod(path.c_str(), 0444), 0);
-        ASSERT_EQ(chown(dir.path().c_str(), folderOwner, folderOwner), 0);
+        uid_t owner, folderOwner;
+        mode_t folderMode;
+        bool safe;
+    } cases[] = {
+        { OrdinaryUser::nobody, 0, 0755, false },
+        { 0, OrdinaryUser::nobody, 0755, false },
+        { 0, 0, 0775, false }, // as an access list that lets somebody write also shows
+        { 0, 0, 0757, false },
+        { 0, 0, 0755, true },
+        { 0, 0, 01777, true },
+    };
+    for (const auto& c : cases)
+    {
+        fs::remove(copy);
+        ASSERT_EQ(chown(path.c_str(), c.owner, c.owner) | chmod(path.c_str(), 0444), 0);
+        ASSERT_EQ(chown(dir.path().c_str(), c.folderOwner, c.folderOwner) | chmod(dir.path().c_str(), c.folderMode), 0);
         const OrdinaryUser user;
-        const bool safe = owner == 0 && folderOwner == 0;
-        EXPECT_EQ(buffer->save(), safe);
-        EXPECT_EQ(fs::exists(copy), safe);
+        EXPECT_EQ(buffer->save(), c.safe);
+        EXPECT_EQ(fs::exists(copy), c.safe);
     }
-    EXPECT_EQ(dir.read("copy"), "new old");
-    const std::string temporary = dir.read("copy.from");
+    EXPECT_EQ(elsewhere.read("copy"), "new old");
+    const std::string temporary = elsewhere.read("copy.from");
     EXPECT_THAT(temporary, testing::MatchesRegex("if=/tmp/corv tmp .{6}\\.txt\n"));
     EXPECT_FALSE(fs::exists(temporary.substr(3, temporary.size() - 4)));
     setenv("PATH", pathBefore.c_str(), true);
