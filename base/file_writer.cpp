@@ -162,7 +162,7 @@ bool file_writer::write(const void* data, size_t n)
     return !failed() && (write_fully(temporary.get(), data, n) || fail());
 }
 
-bool file_writer::commit()
+bool file_writer::prepare()
 {
     if (failed())
         return false;
@@ -172,8 +172,14 @@ bool file_writer::commit()
             return fail();
         in_place = true;
     }
-    if (!finish_temporary())
-        return fail();
+    return finish_temporary() || fail();
+}
+
+bool file_writer::commit()
+{
+    const bool is_prepared = !temporary;
+    if (failed() || !(is_prepared || prepare()))
+        return false;
     if (in_place)
         return copy_into_place();
     if (rename_into_place())

@@ -38,6 +38,9 @@ public:
 
     // After a failure this does nothing, so it is enough to look at the commit.
     bool write(const void* data, size_t n);
+    // Does all that can be done before the target changes, so that only moments pass between a last look at that and
+    // the end of a commit. A commit that comes without it does this too.
+    [[nodiscard]] bool prepare();
     [[nodiscard]] bool commit();
 
     bool failed() const { return !failure_.empty(); }

@@ -77,7 +77,7 @@ struct endless_source final : BufferSource
     }
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
-    bool hasChanged() const override { return false; }
+    bool hasChanged() override { return false; }
     std::unique_ptr<OutStream> write() override { return nullptr; }
     void select() override {}
 

@@ -16,9 +16,10 @@ public:
     virtual ~OutStream() = default;
 
     virtual void write(const unsigned char* bytes, size_t n) = 0;
-    // False when anything has failed since the stream was opened.
+    // False when anything has failed since the stream was opened, or when somebody else has written to the source since
+    // that was last asked whether it has changed.
     [[nodiscard]] virtual bool finish() = 0;
-    // The reason, for the user.
+    // The reason, for the user. Empty in the second case.
     virtual std::string failure() const = 0;
 };
 
@@ -42,8 +43,9 @@ public:
     // would destroy. The note goes with the text where that is restored.
     virtual bool holdsUnreadBytes() const = 0;
     virtual void noteUnreadBytes(bool held) = 0;
-    // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too.
-    virtual bool hasChanged() const = 0;
+    // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too,
+    // and later writes stop the save.
+    virtual bool hasChanged() = 0;
     // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
     virtual bool isGone() const = 0;
     // Never null: a stream that could not be opened fails to finish.

@@ -50,10 +50,18 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
     });
 }
 
-bool FileBufferSource::hasChanged() const
+bool FileBufferSource::hasChanged()
+{
+    lastSeen = examineFile(toUtf8(path));
+    return lastSeen && !isSameState(fileInfo, *lastSeen);
+}
+
+// A file that has gone holds nothing that a save could destroy.
+bool FileBufferSource::isAsLastSeen() const
 {
     const std::optional<file_info> now = examineFile(toUtf8(path));
-    return now && !isSameState(fileInfo, *now);
+    return !now || (lastSeen && isSameState(*lastSeen, *now) && lastSeen->inode == now->inode &&
+                    lastSeen->device == now->device);
 }
 
 bool FileBufferSource::isGone() const
@@ -63,10 +71,12 @@ bool FileBufferSource::isGone() const
 
 std::unique_ptr<OutStream> FileBufferSource::write()
 {
-    return std::make_unique<FileOutStream>(toUtf8(path), [this](const file_info& written) {
+    const auto onWritten = [this](const file_info& written) {
         lostBytes = false;
         resetChanged(written);
-    });
+    };
+    return std::make_unique<FileOutStream>(
+        toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
 }
 
 void FileBufferSource::resetChanged(const file_info& written)

@@ -33,7 +33,7 @@ public:
 
     bool holdsUnreadBytes() const override { return lostBytes; }
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
-    bool hasChanged() const override;
+    bool hasChanged() override;
     bool isGone() const override;
     std::unique_ptr<OutStream> write() override;
     // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
@@ -52,11 +52,13 @@ public:
 
 private:
     static void finish_read(ReadData& read);
+    bool isAsLastSeen() const;
 
     const std::wstring path;
     const std::wstring name;
     FileEncoding encoding_;
     std::optional<std::wstring> contents;
     FileState contentsState;
+    std::optional<file_info> lastSeen; // by hasChanged, and so what a save may replace
     bool lostBytes = false;
 };

@@ -43,8 +43,10 @@ bool needsAdministrator(const std::string& path)
 
 } // namespace
 
-FileOutStream::FileOutStream(const std::string& path, std::function<void(const file_info&)> onWritten)
-    : writer(std::make_unique<file_writer>(path.c_str())), onWritten(std::move(onWritten))
+FileOutStream::FileOutStream(const std::string& path, std::function<bool()> mayReplace,
+                             std::function<void(const file_info&)> onWritten)
+    : writer(std::make_unique<file_writer>(path.c_str())), mayReplace(std::move(mayReplace)),
+      onWritten(std::move(onWritten))
 {
     if (!writer->failed() || !needsAdministrator(path))
         return;
@@ -62,7 +64,10 @@ FileOutStream::~FileOutStream()
 
 bool FileOutStream::finish()
 {
-    if (!writer->commit())
+    if (!writer->prepare())
+        return false;
+    overtaken = !mayReplace();
+    if (overtaken || !writer->commit())
         return false;
     file_info written = writer->written();
     if (!tempPath.empty() &&
@@ -74,6 +79,8 @@ bool FileOutStream::finish()
 
 std::string FileOutStream::failure() const
 {
+    if (overtaken)
+        return "";
     return writer->failed() ? writer->failure() : "It could not be copied into place with administrator rights";
 }
 

@@ -10,8 +10,10 @@
 class FileOutStream : public OutStream
 {
 public:
-    // The function is given the file as it was when it had its new contents.
-    FileOutStream(const std::string& path, std::function<void(const file_info&)> onWritten);
+    // The first function is asked right before the file gets its new contents, and the second is given the file as it
+    // was when it had them.
+    FileOutStream(const std::string& path, std::function<bool()> mayReplace,
+                  std::function<void(const file_info&)> onWritten);
     ~FileOutStream() override;
 
     void write(const unsigned char* bytes, size_t n) override { writer->write(bytes, n); }
@@ -24,5 +26,7 @@ private:
     std::string destPath; // for the administrator, without links
     std::string tempPath; // empty for a direct write
     std::unique_ptr<file_writer> writer;
+    std::function<bool()> mayReplace;
     std::function<void(const file_info&)> onWritten;
+    bool overtaken = false;
 };

@@ -25,17 +25,22 @@ bool userAgrees(const BufferSource& source, const char* question, const char* bu
            NotificationManager::instance()->confirm(toUtf8(source.description()) + question, button);
 }
 
-// Whether the save may destroy what only the source holds.
-bool userAcceptsLoss(const BufferSource& source)
+// Whether the save may destroy what somebody else has written.
+bool mayReplaceContents(BufferSource& source)
 {
-    if (source.hasChanged() &&
-        !userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite"))
-        return false;
-    return !source.holdsUnreadBytes() ||
-           userAgrees(source,
-                      " holds bytes that are not valid in its encoding. Saving replaces them with the text as it is "
-                      "shown.",
-                      "Save Anyway");
+    return !source.hasChanged() ||
+           userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
+}
+
+// Whether it may destroy what only the source holds.
+bool userAcceptsLoss(BufferSource& source)
+{
+    return mayReplaceContents(source) &&
+           (!source.holdsUnreadBytes() ||
+            userAgrees(source,
+                       " holds bytes that are not valid in its encoding. Saving replaces them with the text as it is "
+                       "shown.",
+                       "Save Anyway"));
 }
 
 } // namespace
@@ -113,8 +118,12 @@ bool TextBuffer::save(FileEncoding encoding)
 
     callbacks.preSave.call();
     const std::shared_ptr<BufferSource> target = link.source();
-    // The question and the listeners may have begun another read.
-    const bool saved = target && mayOverwriteSource() && writeToSource(*target, encoding);
+    bool saved = false;
+    // The questions and the listeners may have begun another read. Other programs may write until the last moment, and
+    // then the user is asked again.
+    do
+        saved = target && mayOverwriteSource() && writeToSource(*target, encoding);
+    while (target && !saved && saveError_.empty() && mayReplaceContents(*target));
     if (!target)
         history.markSaved();
     history.seal();
@@ -272,7 +281,8 @@ bool TextBuffer::writeToSource(BufferSource& target, FileEncoding encoding)
     const uint32_t written = editCount_;
     if (const std::optional<std::string> failure = writeText(*storage_, format, target))
     {
-        saveError_ = unableToSave(target, *failure);
+        if (!failure->empty())
+            saveError_ = unableToSave(target, *failure);
         return false;
     }
 

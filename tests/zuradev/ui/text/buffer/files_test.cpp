@@ -221,6 +221,23 @@ TEST_F(Files, ASaveThatFailsLeavesTheFileAndSaysWhy)
     unsubscribe_from_notifications(this);
 }
 
+TEST_F(Files, WhatOthersWriteDuringASaveIsOverwrittenOnlyWithConsent)
+{
+    for (const bool consent : { false, true })
+    {
+        open("old");
+        type("new ");
+        buffer->addPreSaveCallback(this, [&] { dir.write("file", "foreign"); });
+        agrees = consent;
+        questions.clear();
+        EXPECT_EQ(buffer->save(), consent);
+        EXPECT_EQ(buffer->saveError(), "");
+        EXPECT_EQ(dir.read("file"), consent ? "new old" : "foreign");
+        EXPECT_EQ(buffer->isDirty(), !consent);
+        EXPECT_THAT(questions, ElementsAre(HasSubstr("Has changed on disk")));
+    }
+}
+
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
 {
     open("text");
