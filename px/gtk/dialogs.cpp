@@ -36,7 +36,7 @@ void show_alert(px_window_t* window, GtkMessageType type, const char* text)
         log_helper() << text;
         return;
     }
-    if (px_is_dialog_open())
+    if (modal_dialog::is_one_open())
         return tell_later([=, parent = window ? px_window_lifetime(window) : std::weak_ptr<px_window_t>(),
                            kept = std::string(text)] { show_alert(parent.lock().get(), type, kept.c_str()); });
     modal_dialog alert(new_message_box(type, text), parent_for(window));

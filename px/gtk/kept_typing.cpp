@@ -1,5 +1,6 @@
 #include "px/gtk/kept_typing.h"
 
+#include "px/dialogs.h"
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
 
@@ -34,7 +35,7 @@ px_input_client* focused_text()
 
 px_input_client* text_in_front()
 {
-    return gtk_grab_get_current() ? nullptr : focused_text();
+    return gtk_grab_get_current() || px_is_dialog_open() ? nullptr : focused_text();
 }
 
 void keep_typing(px_input_client* text, const GdkEvent& key)

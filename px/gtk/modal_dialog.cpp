@@ -162,9 +162,14 @@ int modal_dialog::await_answer()
     return answer.response;
 }
 
-bool px_is_dialog_open()
+bool modal_dialog::is_one_open()
 {
     return g_open;
+}
+
+bool px_is_dialog_open()
+{
+    return g_open || !g_waiting_news.empty();
 }
 
 void tell_later(std::function<void()> tell)

@@ -19,6 +19,8 @@ public:
     modal_dialog& operator=(const modal_dialog&) = delete;
     ~modal_dialog();
 
+    static bool is_one_open();
+
     GtkDialog* get() const { return dialog; }
 
     // From left to right. A "_" in the label marks the mnemonic.
@@ -38,7 +40,7 @@ private:
     GtkDialog* dialog;
 };
 
-// For a message that comes while px_is_dialog_open: runs once that has been answered.
+// For a message that comes while one is open: runs once that has been answered.
 void tell_later(std::function<void()> tell);
 
 // A message box without buttons, for a modal_dialog. Both texts are plain, and need not be valid UTF-8.
