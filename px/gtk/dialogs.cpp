@@ -79,6 +79,11 @@ bool may_write(const file_dialog& dialog, const std::string& path)
 }
 } // namespace
 
+bool px_is_dialog_open()
+{
+    return is_dialog_open();
+}
+
 bool px_show_open_dialog(px_window_t* window, const px_file_filters&, const_substring folder, unsigned flags,
                          std::vector<std::string>* out)
 {

@@ -1,6 +1,6 @@
 #include "px/gtk/kept_typing.h"
 
-#include "px/dialogs.h"
+#include "px/gtk/modal_dialog.h"
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
 
@@ -35,7 +35,7 @@ px_input_client* focused_text()
 
 px_input_client* text_in_front()
 {
-    return gtk_grab_get_current() || px_is_dialog_open() ? nullptr : focused_text();
+    return gtk_grab_get_current() || is_dialog_open() ? nullptr : focused_text();
 }
 
 void keep_typing(px_input_client* text, const GdkEvent& key)

@@ -1,7 +1,6 @@
 #include "px/gtk/modal_dialog.h"
 
 #include "base/unicode.h"
-#include "px/dialogs.h"
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/run_loop.h"
@@ -167,7 +166,7 @@ bool modal_dialog::is_one_open()
     return g_open;
 }
 
-bool px_is_dialog_open()
+bool is_dialog_open()
 {
     return g_open || !g_waiting_news.empty();
 }

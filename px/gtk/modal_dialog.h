@@ -42,6 +42,8 @@ private:
 
 // For a message that comes while one is open: runs once that has been answered.
 void tell_later(std::function<void()> tell);
+// Also while such a message waits.
+bool is_dialog_open();
 
 // A message box without buttons, for a modal_dialog. Both texts are plain, and need not be valid UTF-8.
 GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail = {});
