@@ -124,6 +124,10 @@ TEST_F(Walk, AWindowThatAnotherProgramDestroysComesBack)
     home.write("a.txt", lines);
     start_editor("a.txt");
     type_over("typed", "ctrl+shift+Home");
+    ASSERT_TRUE(saves_as("a.txt", "typed" + lines));
+    // The title tells when this has arrived: what is still on its way goes with the window.
+    xdotool("key exclam");
+    ASSERT_TRUE(title_becomes("~/a.txt •"));
     for (const char* menu : { "", "key alt+f" })
     {
         const std::string destroyed = xdotool("getactivewindow");
@@ -136,7 +140,7 @@ TEST_F(Walk, AWindowThatAnotherProgramDestroysComesBack)
         ASSERT_TRUE(run_until(is_back));
         ASSERT_TRUE(title_becomes("~/a.txt •"));
     }
-    ASSERT_TRUE(saves_as("a.txt", "typed" + lines));
+    ASSERT_TRUE(saves_as("a.txt", "typed!" + lines));
 }
 
 TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
