@@ -31,21 +31,24 @@ struct caret_shapes
                  std::max(view.style().geometry.linePaddingBottom, 0.f))
     {}
 
-    rect bar(int64_t position, double xpos = SelectionRegion::noXpos) const
+    rect bar(point p) const
     {
-        const point p = view.pointToView(position, xpos);
         const double x = text_left + rounded(p.x), y = rounded(p.y);
         return { x, y, x + caret_thickness, y + height };
     }
 
-    // That of a forward selection lies under its last character.
-    rect underline(SelectionRegion region) const
+    rect underline(point p, int64_t position) const
     {
-        const int64_t position = region.b - (region.b > region.a);
         const wchar_t c = position < view.buffer()->size() ? view.buffer()->character(position) : L' ';
         const double width = rounded(view.font()->charWidth(c == '\t' || c == '\n' ? L'x' : c));
-        const rect upright = bar(position, region.xpos);
+        const rect upright = bar(p);
         return { upright.x1, upright.y2 - 1, upright.x1 + width + 1, upright.y2 + 1 };
+    }
+
+    bool is_in_sight(rect shape) const
+    {
+        const interval2d area = view.viewArea();
+        return intersects(shape, { text_left + area.x0, area.y0, text_left + area.x1, area.y1 });
     }
 
     const TextBufferView& view;
@@ -94,19 +97,29 @@ std::vector<rect> caret_list::places() const
     if (drop_point)
     {
         const int64_t position = owner.window_to_position(*drop_point);
-        return can_drop_at(view, position) ? std::vector{ shapes.bar(position) } : std::vector<rect>();
+        return can_drop_at(view, position) ? std::vector{ shapes.bar(view.pointToView(position)) }
+                                           : std::vector<rect>();
     }
 
     const bool underlined = view.overwrite != view.style().inverseCaretState;
     const std::vector<SelectionRegion> stretches = visibleStretches(*view.layout(), view.viewArea());
-    std::vector<rect> found;
+    std::vector<SelectionRegion> shown;
     forEachVisibleRegion(stretches, view.selectionSet(), [&](SelectionRegion region) {
         if (!std::ranges::any_of(stretches, [&](SelectionRegion stretch) { return stretch.contains(region.b); }))
             return;
-        // Many carets in a fold share one place.
-        const rect place = underlined ? shapes.underline(region) : shapes.bar(region.b, region.xpos);
-        if (found.empty() || found.back() != place)
-            found.push_back(place);
+        // The underline of a forward selection lies under its last character.
+        const int64_t position = region.b - (underlined && region.b > region.a);
+        shown.emplace_back(position, position, region.xpos);
     });
+
+    const std::vector<point> points = view.layout()->caretsToView(shown);
+    std::vector<rect> found;
+    for (size_t i = 0; i < shown.size(); i++)
+    {
+        const rect place = underlined ? shapes.underline(points[i], shown[i].b) : shapes.bar(points[i]);
+        // Many carets in a fold share one place.
+        if (shapes.is_in_sight(place) && (found.empty() || found.back() != place))
+            found.push_back(place);
+    }
     return found;
 }

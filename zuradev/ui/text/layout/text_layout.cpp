@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/layout/text_layout.h"
 
 #include "zuradev/ui/text/layout/area_visitor.h"
+#include "zuradev/ui/text/layout/place_finder.h"
 
 namespace
 {
@@ -25,6 +26,11 @@ struct RegionRecorder : CharacterAccumulatingVisitor<RegionRecorder, AreaVisitor
     std::optional<SelectionRegion> region;
 };
 
+point onWholePixels(point exact)
+{
+    return { std::floor(exact.x + 0.5), std::floor(exact.y + 0.5) };
+}
+
 } // namespace
 
 void TextLayout::succeed(SP<TextLayout> old)
@@ -47,8 +53,19 @@ SelectionRegion TextLayout::visibleRegion(const interval2d& area)
 
 point TextLayout::pointToView(int64_t offset, double xpos)
 {
-    const point exact = storage_.pointToView(ensureLayoutHandle(), offset, xpos);
-    return { std::floor(exact.x + 0.5), std::floor(exact.y + 0.5) };
+    return onWholePixels(storage_.pointToView(ensureLayoutHandle(), offset, xpos));
+}
+
+std::vector<point> TextLayout::caretsToView(const std::vector<SelectionRegion>& regions)
+{
+    if (regions.empty())
+        return {};
+    PlaceFinder finder(storage_, prepare(storage_.clamped(regions.back().b) + 1));
+    std::vector<point> places;
+    places.reserve(regions.size());
+    for (const SelectionRegion& region : regions)
+        places.push_back(onWholePixels(finder.find(storage_.clamped(region.b), region.xpos)));
+    return places;
 }
 
 int64_t TextLayout::viewToPoint(const point& p)

@@ -23,6 +23,8 @@ public:
 
     // As those of the storage, on whole pixels.
     point pointToView(int64_t offset, double xpos = SelectionRegion::noXpos);
+    // Those of the carets of many regions, which are in the order of the text, in one walk.
+    std::vector<point> caretsToView(const std::vector<SelectionRegion>& regions);
     int64_t viewToPoint(const point& p);
 
     // For a walk over the tree: lexes up to the offset, brings the layout up to date and answers its id.

@@ -1,7 +1,7 @@
 // The layouts of a token storage, and the questions about them.
 #include "base/thread.h"
 #include "zuradev/ui/text/layout/layout_ahead.h"
-#include "zuradev/ui/text/layout/layout_summary.h"
+#include "zuradev/ui/text/layout/place_finder.h"
 #include "zuradev/ui/text/layout/view_to_point_extractor.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
@@ -170,30 +170,10 @@ point TokenStorage::layoutExtents(unsigned id)
 
 point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
 {
-    const bool mayChangeRow = xpos != SelectionRegion::noXpos;
     offset = clamped(offset);
-    updateLexerState(offset + mayChangeRow);
+    updateLexerState(offset + 1);
     updateLayout();
-
-    const point padding = { 0, std::max(0.0f, layouts[id].fontLayout.linePaddingTop) };
-    if (offset == size())
-        return padding + point{ buffers.last()->layouts[id].end.x, buffers.root()->layouts[id].total().height };
-
-    LayoutSummary summary(*this, id);
-    const Location location = summarise(offset, summary);
-    summary.foundToken(*location.token(), location.offset);
-    const point here = padding + summary.viewPoint;
-    const auto isNearer = [&](double x) { return std::abs(x - xpos) < std::abs(here.x - xpos); };
-    const double left = summary.wrapPoint.x, right = left + layouts[id].fontLayout.tabWidth;
-    if (!mayChangeRow || location.token()->isNewline() || !isNearer(std::clamp(xpos, left, right)))
-        return here;
-
-    // Only the character itself tells whether it begins a row, and how far that is indented.
-    LayoutSummary behind(*this, id);
-    summarise(offset, behind);
-    behind.foundToken(*location.token(), location.offset + 1);
-    const point there = padding + behind.lastPiece;
-    return there.y != here.y && isNearer(there.x) ? there : here;
+    return PlaceFinder(*this, id).find(offset, xpos);
 }
 
 int64_t TokenStorage::viewToPoint(unsigned id, const point& p)

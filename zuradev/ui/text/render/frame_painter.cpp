@@ -116,15 +116,24 @@ void FramePainter::drawSelection(const SelectionSet& regions, const Style* regio
 
 void FramePainter::drawEmptyRegions(const StyledRegions& styled) const
 {
+    std::vector<SelectionRegion> marked;
+    forEachVisibleRegion(visible, *styled.regions, [&](SelectionRegion region) {
+        if (region.empty() || styled.look.markAll)
+            marked.emplace_back(region.b, region.b);
+    });
+
     const TokenStorage& storage = layout.storage();
     const UnicodeFont* font = frame.fontLayout.font;
-    forEachVisibleRegion(visible, *styled.regions, [&](SelectionRegion region) {
-        if (!region.empty() && !styled.look.markAll)
-            return;
-        const wchar_t under = region.b < storage.size() ? storage.character(region.b) : L' ';
-        text.emitCaret(layout.pointToView(region.b) - point{ 0, frame.area.y0 }, font->lineHeight,
-                       font->charWidth(under), styled.look.style.background, styled.look.emptyAsUnderline);
-    });
+    const std::vector<point> places = layout.caretsToView(marked);
+    for (size_t i = 0; i < marked.size(); ++i)
+    {
+        const point place = places[i];
+        const wchar_t under = marked[i].b < storage.size() ? storage.character(marked[i].b) : L' ';
+        const float width = font->charWidth(under);
+        if (frame.showsRow(place.y - frame.walked.y0) && frame.showsColumns(place.x, place.x + width))
+            text.emitCaret(place - point{ 0, frame.area.y0 }, font->lineHeight, width, styled.look.style.background,
+                           styled.look.emptyAsUnderline);
+    }
 }
 
 void FramePainter::drawGuides()

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "zuradev/ui/text/layout/area_visitor.h"
-#include "zuradev/ui/text/layout/layout_summary.h"
+#include "zuradev/ui/text/layout/place_finder.h"
 #include "zuradev/ui/text/layout/text_layout.h"
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
 #include "zuradev/ui/text/render/region_clipper.h"
@@ -193,9 +193,7 @@ private:
         lineTop = -this->area.y0;
         if (row == 0)
             return;
-        LayoutSummary lineFeed(storage, this->layout);
-        lineFeed.foundToken(*storage.summarise(*lineStart - 1, lineFeed).token(), 0);
-        lineTop += lineFeed.wrapPoint.y;
+        lineTop += PlaceFinder(storage, this->layout).findRowTop(*lineStart - 1).y + this->lineAdvance;
     }
 
     void endLine(int64_t end, double lastRowTop)

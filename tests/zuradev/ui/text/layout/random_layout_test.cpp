@@ -87,23 +87,9 @@ protected:
     std::wstring someText(size_t most)
     {
         static const std::wstring parts[] = {
-            L"a ",
-            L"word ",
-            L"WW ",
-            L"x.y",
-            L"(",
-            L" ",
-            L"\t",
-            L"\n",
-            L"\n    ",
-            L"\n\t\t",
-            L"\n\n",
-            L"\x01",
-            L"\xd800",
-            L"日本",
-            L"/*",
-            L"*/",
-            L"a_word_that_is_too_long_for_most_rows ",
+            L"a ",     L"word ", L"WW ",    L"x.y",    L"(",    L" ",
+            L"\t",     L"\n",    L"\n    ", L"\n\t\t", L"\n\n", L"\x01",
+            L"\xd800", L"日本",  L"😀",      L"/*",     L"*/",   L"a_word_that_is_too_long_for_most_rows ",
         };
         std::wstring text;
         const bool oneLine = random.one_in(8);
@@ -264,13 +250,12 @@ protected:
         return regions;
     }
 
-    void compareRegions(TextLayout& layout, const Reference& reference)
+    void compareRegions(TextLayout& layout, const std::vector<RegionCharacters::Character>& all)
     {
         const SelectionSet regions = someRegions();
         RegionCharacters shown(layout.info().fontLayout.font), expected(shown);
         renderSelectionRegions(layout, shown, everywhere, regions, storage->size());
 
-        const std::vector<RegionCharacters::Character> all = charactersByOffset(reference, layout.info());
         for (const SelectionRegion region : regions)
         {
             if (region.empty())
@@ -301,6 +286,32 @@ protected:
         return all;
     }
 
+    // Each caret stands behind what shows before it or, where a row begins, there when that is nearer to its xpos.
+    void compareCarets(TextLayout& layout, const std::vector<RegionCharacters::Character>& all)
+    {
+        std::vector<point> ends(1);
+        for (const auto& [c, at, xEnd] : all)
+            ends.push_back(c == '\n' ? point{ 0, at.y + 10 } : c ? point{ xEnd, at.y } : ends.back());
+
+        std::vector<SelectionRegion> carets;
+        for (const SelectionRegion region : someRegions())
+            carets.emplace_back(region.a, region.b, random.one_in(2) ? double(random.below(400)) : -1);
+        const std::vector<point> places = layout.caretsToView(carets);
+        ASSERT_EQ(places.size(), carets.size());
+        for (size_t i = 0; i < carets.size(); ++i)
+        {
+            const auto [a, offset, xpos] = carets[i];
+            const point end = ends[size_t(offset)];
+            const point start = offset < std::ssize(all) && all[size_t(offset)].c ? all[size_t(offset)].at : end;
+            const bool startsRow = xpos >= 0 && start.y != end.y && std::abs(start.x - xpos) < std::abs(end.x - xpos);
+            ASSERT_EQ(places[i], startsRow ? start : end) << carets[i];
+            if (random.one_in(20))
+            {
+                ASSERT_EQ(layout.pointToView(offset, xpos), places[i]) << carets[i];
+            }
+        }
+    }
+
     void compare(TextLayout& layout)
     {
         // Some of the layout is made from tokens that are still to be lexed again.
@@ -310,7 +321,9 @@ protected:
         ASSERT_EQ(layout.viewExtents(), reference.extents);
         ASSERT_NO_FATAL_FAILURE(comparePositions(layout, reference));
         ASSERT_NO_FATAL_FAILURE(compareArea(layout, reference));
-        ASSERT_NO_FATAL_FAILURE(compareRegions(layout, reference));
+        const std::vector<RegionCharacters::Character> all = charactersByOffset(reference, layout.info());
+        ASSERT_NO_FATAL_FAILURE(compareRegions(layout, all));
+        ASSERT_NO_FATAL_FAILURE(compareCarets(layout, all));
     }
 
     random_input random{ 5 };
