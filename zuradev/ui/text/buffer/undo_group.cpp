@@ -71,6 +71,8 @@ void UndoActionGroup::append(UndoActionGroup&& later)
     textAfter = later.textAfter;
     if (!fileBefore)
         fileBefore = later.fileBefore;
+    // An undo now takes back more than the reload, and that is to be redone.
+    redoableBefore.clear();
 }
 
 bool isTyping(const_substring command)

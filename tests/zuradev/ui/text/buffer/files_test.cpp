@@ -527,6 +527,23 @@ TEST_F(Files, UndoingAReloadBringsBackWhatCouldBeRedone)
     EXPECT_EQ(buffer->str(), L"old");
 }
 
+TEST_F(Files, WhatIsGluedToAReloadCanBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    buffer->markUndoGroupsForGluing();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    type("typed ");
+    buffer->glueMarkedUndoGroups();
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"typed new text");
+}
+
 TEST_F(Files, ATextThatUndoTakesBackFromAReloadIsSavedAsItWasRead)
 {
     const std::string dump = "\0\1"s, legacy = "caf\xE9\r\nx", lossy = "\xEF\xBB\xBF\xE9";

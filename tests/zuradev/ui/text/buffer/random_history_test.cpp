@@ -1,5 +1,8 @@
+#include "tests/support/main_loop.h"
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/buffer/buffer_test.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
 
 namespace
 {
@@ -20,6 +23,7 @@ struct Model
     {
         Snapshot before;
         bool modifying;
+        std::vector<Step> undoneBefore = {}; // a reload, whose undoing brings that back
     };
 
     static bool hasModifying(const std::vector<Step>& steps) { return std::ranges::any_of(steps, &Step::modifying); }
@@ -55,11 +59,14 @@ struct Model
     {
         if (from.empty())
             return false;
-        to.push_back({ std::exchange(now, from.back().before), from.back().modifying });
+        const Step step = std::move(from.back());
         from.pop_back();
+        to.push_back({ std::exchange(now, step.before), step.modifying });
+        if (!step.undoneBefore.empty())
+            to = step.undoneBefore;
         if (glueMark > std::ssize(done))
             glueMark = -1;
-        return to.back().modifying;
+        return step.modifying;
     }
 
     void glue()
@@ -67,7 +74,11 @@ struct Model
         if (glueMark >= 0 && parked > 0)
             forgetRedo();
         for (; glueMark >= 0 && std::ssize(done) > glueMark + 1; done.pop_back())
-            done[done.size() - 2].modifying |= done.back().modifying;
+        {
+            Step& joined = done[done.size() - 2];
+            joined.modifying |= done.back().modifying;
+            joined.undoneBefore.clear();
+        }
         glueMark = -1;
     }
 
@@ -78,9 +89,26 @@ struct Model
     ptrdiff_t glueMark = -1;
 };
 
+// A file that others write, without a disk.
+struct MemorySource : FileBufferSource
+{
+    struct Sink : OutStream
+    {
+        void write(const unsigned char*, size_t) override {}
+        bool finish() override { return true; }
+        std::string failure() const override { return ""; }
+    };
+
+    MemorySource() : FileBufferSource(L"/no/such/file", FileEncoding::Undefined) {}
+    bool hasChanged() override { return false; }
+    std::unique_ptr<OutStream> write() override { return std::make_unique<Sink>(); }
+};
+
 class RandomHistory : public BufferTest
 {
 protected:
+    RandomHistory() { begin_reading_files(); }
+
     void edit(int depth)
     {
         static const std::wstring texts[] = { L"", L"a", L"\n", L"/* é", L"\xD800 */\n", std::wstring(70, 'x') };
@@ -180,6 +208,31 @@ protected:
         lastIsOpen = false;
     }
 
+    void reload()
+    {
+        std::wstring text = model.now.text;
+        std::ranges::replace(text, wchar_t(0xD800), L'?'); // which no file can hold
+        text.erase(random.below(text.size() + 1), random.below(20));
+        text.insert(random.below(text.size() + 1), random.pick(std::array{ L"", L"new\n", L"x" }));
+
+        const Snapshot before = model.now;
+        static_cast<MemorySource&>(*buffer->source()).setContents(toUtf8(text));
+        buffer->revert();
+        ASSERT_TRUE(run_until([&] { return !buffer->isReading(); }));
+        lastIsOpen = false;
+        if (text != before.text)
+        {
+            model.now = { text, selection->selectionSet(), ++versions };
+            const bool isFirstText = before.text.empty() && model.done.empty() && model.undone.empty();
+            std::vector<Model::Step> undone = model.undone;
+            model.record(before, false);
+            model.done.back().undoneBefore = std::move(undone);
+            if (isFirstText)
+                model.done.clear();
+        }
+        savedVersion = model.now.version;
+    }
+
     void travel(std::vector<Model::Step>& from, std::vector<Model::Step>& to)
     {
         model.dropParked();
@@ -189,7 +242,7 @@ protected:
 
     void act()
     {
-        switch (random.below(14))
+        switch (random.below(15))
         {
         case 0: buffer->undo(); return travel(model.done, model.undone);
         case 1: buffer->redo(); return travel(model.undone, model.done);
@@ -212,6 +265,7 @@ protected:
         case 6: buffer->glueMarkedUndoGroups(); return model.glue();
         case 7: return save();
         case 8: return predict();
+        case 9: return reload();
         default:
             return runCommand(random.one_in(2), random.pick(std::array{ "usual"s, "usual"s, "other"s, typing("x") }));
         }
@@ -231,6 +285,8 @@ TEST_F(RandomHistory, AgreesWithAListOfSnapshots)
     do
     {
         start(L"");
+        buffer->associate(std::make_unique<MemorySource>());
+        ASSERT_TRUE(run_until([&] { return !buffer->isReading(); }));
         model = {};
         savedVersion = 0;
         lastIsOpen = false;
