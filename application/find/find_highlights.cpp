@@ -1,6 +1,5 @@
 #include "application/find/find_highlights.h"
 
-#include "px/main_queue.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -31,18 +30,12 @@ void find_highlights::show_soon(const SP<TextBufferView>& in, const std::wstring
     edit_count = view->buffer()->editCount();
     was_reading = view->buffer()->isReading();
     search.stop();
-    pending = std::make_shared<request>(request{ text, flags, std::move(within) });
-    px_set_timeout(
-        [this, latest = std::weak_ptr(pending)] {
-            if (!latest.expired())
-                find_matches(*std::exchange(pending, nullptr));
-        },
-        delay_ms);
+    next_search.start([this, wanted = request{ text, flags, std::move(within) }] { find_matches(wanted); }, delay_ms);
 }
 
 void find_highlights::remove()
 {
-    pending.reset();
+    next_search.stop();
     search.stop();
     if (shown)
         show(std::nullopt);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/find/patient_search.h"
+#include "px/timer.h"
 
 #include <optional>
 #include <string>
@@ -33,7 +34,7 @@ private:
     void show(std::optional<SelectionSet> matches);
 
     SP<TextBufferView> view;
-    std::shared_ptr<request> pending; // its timer holds it weakly
+    px_timer next_search;
     patient_search search;
     uint32_t edit_count = 0;
     bool was_reading = false;

@@ -1,7 +1,5 @@
 #include "application/pane/group_area.h"
 
-#include "px/main_queue.h"
-
 group_area::group_area(pane_container_control::host* host, class sheet_list::handler* handler)
     : host(host), layout_control(make_sp<grid_layout_control>(&layout)), sheets_(layout_control.get())
 {
@@ -96,16 +94,8 @@ void group_area::move_sheet(sheet* moved, int group, int index)
 
 void group_area::open_move_batch()
 {
-    if (move_batch)
+    if (move_batch.is_running())
         return;
-    move_batch = std::make_shared<group_area*>(this);
     sheets_.begin_move_sheets();
-    const auto end_sheet_move_batch = [batch = std::weak_ptr(move_batch)] {
-        if (const auto open = batch.lock())
-        {
-            (*open)->move_batch.reset();
-            (*open)->sheets_.end_move_sheets();
-        }
-    };
-    px_set_timeout(end_sheet_move_batch, 0);
+    move_batch.start([this] { sheets_.end_move_sheets(); }, 0);
 }

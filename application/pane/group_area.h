@@ -3,6 +3,7 @@
 #include "application/pane/grid_layout_control.h"
 #include "application/pane/pane_container_control.h"
 #include "application/sheet/sheet_list.h"
+#include "px/timer.h"
 
 // The middle of a window: its sheets, and a pane for each of their groups.
 class group_area
@@ -40,5 +41,5 @@ private:
     const SP<grid_layout_control> layout_control;
     sheet_list sheets_;
     bool tabs_shown = true;
-    std::shared_ptr<group_area*> move_batch; // while one is open; the item that closes it watches this
+    px_timer move_batch; // runs while one is open, and closes it
 };

@@ -1,7 +1,6 @@
 #include "application/shell/auto_saver.h"
 
 #include "base/clock.h"
-#include "px/main_queue.h"
 
 #include <utility>
 
@@ -34,12 +33,7 @@ void auto_saver::flush()
 
 void auto_saver::post_auto_save(int ms)
 {
-    px_set_timeout(
-        [watched = std::weak_ptr(self)] {
-            if (const auto saver = watched.lock())
-                (*saver)->auto_save();
-        },
-        ms);
+    next_save.start([this] { auto_save(); }, ms);
 }
 
 void auto_saver::auto_save()

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "px/timer.h"
+
 #include <cstdint>
-#include <functional>
-#include <memory>
 
 // Decides when the session is saved while the editor runs: soon after a change, but not after each one.
 class auto_saver
@@ -12,8 +12,6 @@ public:
 
     // When the function answers false, the request stands, and it is called again after the delay.
     explicit auto_saver(std::function<bool()> save, int delay_ms = usual_delay_ms);
-    auto_saver(const auto_saver&) = delete;
-    auto_saver& operator=(const auto_saver&) = delete;
 
     // Within the delay; on the next turn of the main loop.
     void auto_save_required();
@@ -22,7 +20,7 @@ public:
     // Meets a waiting request before it returns.
     void flush();
 
-    // While this is set, requests are ignored and the timers do nothing.
+    // While this is set, requests are ignored and the timer does nothing.
     bool suspended = false;
 
 private:
@@ -33,5 +31,5 @@ private:
     const int delay_ms;
     int64_t last_auto_save_time;
     bool auto_save_pending = false;
-    const std::shared_ptr<auto_saver*> self = std::make_shared<auto_saver*>(this); // the timers watch it
+    px_timer next_save;
 };
