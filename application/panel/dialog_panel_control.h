@@ -48,14 +48,12 @@ public:
 
     // As high as the user has dragged it, or else its natural height; and never too low for its controls.
     double wanted_height();
+    // Follows the theme and the font.
+    virtual double natural_height() { return calculate_size().preferred.y; }
 
     // Borrowed; null while the panel belongs to no window.
     class handler* handler = nullptr;
 
-    // As the user last dragged it; 0 for never.
+    // As the user last dragged it; 0 for its natural height.
     double height = 0;
-
-protected:
-    // Follows the theme and the font.
-    virtual double natural_height() { return calculate_size().preferred.y; }
 };

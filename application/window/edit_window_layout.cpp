@@ -70,9 +70,12 @@ SP<drag_handler> edit_window::drag_tracking_rect(int id, const px_mouse_button_e
         const double dragged = std::exchange(panel->height, panel->bounds().height());
         const SP<drag_handler> drag =
             create_drag_resizer(panel, &panel->height, size.min.y, size.preferred.y, control_side::bottom, press);
-        // A press alone drags nothing; a double click has its effect at once.
+        // A press alone drags nothing. A double click has its effect at once, and if that is the natural height, the
+        // panel follows the font again.
         if (press->action != px_button_action_t::double_click)
             panel->height = dragged;
+        else if (size.preferred.y == panel->natural_height())
+            panel->height = 0;
         return drag;
     }
     if (side_bar& side = get_side_bar(); side.get_control()->parent() && id == side_bar_splitter)

@@ -171,6 +171,9 @@ TEST_F(Panels, KeepTheHeightThatTheUserDragsThemTo)
     f.shown.drag({ 300, first.y1 }, { 300, first.y1 - 60 });
     EXPECT_EQ(shown_height("three"), 40);
     EXPECT_EQ(shown_height("one"), 100);
+    f.shown.click({ 300, f.one->bounds().y1 }, px_button_t::left, 2);
+    EXPECT_EQ(shown_height("one"), 40);
+    EXPECT_EQ(f.one->height, 0) << "it does not follow the font again";
 
     f.editor->read_session(parsed("{'one': {'height': 9000}, 'three': {'height': 'tall'}}").as_map());
     EXPECT_EQ(shown_height("one"), std::floor(first.y2 * 0.8));
