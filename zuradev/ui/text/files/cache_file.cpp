@@ -10,11 +10,22 @@
 namespace
 {
 
+// The path from the packages folder on; empty for a file elsewhere.
+std::string nameInPackages(const std::string& packages, const std::string& path)
+{
+    const bool isThere = !packages.empty() && path.starts_with(packages) && path.find("/../") == path.npos;
+    return isThere ? path.substr(packages.size()) : "";
+}
+
+std::string packagesFolder()
+{
+    return toUtf8(toNativePath(L"Packages/"));
+}
+
 bool writeInPackages(const std::string& path, const std::string& bytes)
 {
-    const std::string packages = toUtf8(toNativePath(L"Packages/"));
-    return !packages.empty() && path.starts_with(packages) &&
-           write_file_below(packages.c_str(), path.substr(packages.size()), bytes.data(), bytes.size());
+    const std::string packages = packagesFolder(), name = nameInPackages(packages, path);
+    return !name.empty() && write_file_below(packages.c_str(), name, bytes.data(), bytes.size());
 }
 
 } // namespace
@@ -42,7 +53,11 @@ bool writeToFileCompressed(const std::wstring& path, uint32_t version, const Bin
 
 bool readFromFileCompressed(const std::wstring& path, uint32_t version, BinaryInputStream& in)
 {
-    const SP<zevur::MemoryBlock> file = loadFileThroughStartupCache(toUtf8(path));
+    const std::string source = toUtf8(path);
+    // A stranger's may be small and yet unpack to gigabytes.
+    if (nameInPackages(packagesFolder(), source).empty())
+        return false;
+    const SP<zevur::MemoryBlock> file = loadFileThroughStartupCache(source);
     std::optional<std::string> body = file ? unpack_container(version, file->view()) : std::nullopt;
     if (body)
         in.assign(std::move(*body));

@@ -6,8 +6,9 @@
 
 [[nodiscard]] bool readFromFile(const std::wstring& path, BinaryInputStream& in);
 
-// Every kind of cache has a version number of its own, and a file with another one is refused. Caches are written only
-// in the packages folder, and there through no link, since the file that one belongs to may be a stranger's.
+// Every kind of cache has a version number of its own, and a file with another one is refused. Only those in the
+// packages folder count, since the file that another one lies beside may be a stranger's. They are written through no
+// link.
 bool writeToFileCompressed(const std::wstring& path, uint32_t version, const BinaryOutputStream& out,
                            bool also_startup_cache);
 [[nodiscard]] bool readFromFileCompressed(const std::wstring& path, uint32_t version, BinaryInputStream& in);

@@ -129,8 +129,14 @@ TEST(CacheFile, StaysInThePackagesFolder)
     };
     for (const std::string& outside : { victim, packages.folder / "Linked/victim", packages.folder.path() + "/../x" })
         EXPECT_FALSE(write(outside)) << outside;
-    EXPECT_TRUE(write(packages.folder / "User/link.cache"));
+    const std::string cache = packages.folder / "User/link.cache";
+    EXPECT_TRUE(write(cache));
     EXPECT_EQ(elsewhere.read("victim"), "precious");
+
+    std::filesystem::copy(cache, elsewhere / "stray.cache");
+    BinaryInputStream in;
+    EXPECT_TRUE(readFromFileCompressed(fromUtf8(cache), version, in));
+    EXPECT_FALSE(readFromFileCompressed(fromUtf8(elsewhere / "stray.cache"), version, in));
 }
 
 TEST(CacheFile, GoesIntoTheStartupCacheOnlyWhenItWasWritten)
