@@ -70,6 +70,15 @@ std::vector<const_substring> offer_file_type(file_dialog& dialog, const px_file_
     return type->second;
 }
 
+// It may come from a stranger's workspace, and Enter is quick. GTK would take a name with a "/" for a path, and one
+// that begins with "~" for a home folder.
+std::string proposed_name(const_substring name)
+{
+    std::string proposed = name.empty() ? "untitled" : name.str();
+    std::ranges::replace(proposed, '/', '_');
+    return proposed.starts_with('~') ? "./" + proposed : proposed;
+}
+
 bool may_write(const file_dialog& dialog, const std::string& path)
 {
     return !file_exists(path.c_str()) ||
@@ -109,7 +118,7 @@ bool px_show_save_dialog(px_window_t* window, const px_file_filters& filters, co
 {
     file_dialog dialog(window, "Save", GTK_FILE_CHOOSER_ACTION_SAVE, folder);
     dialog.add_default_button("_Save", GTK_RESPONSE_ACCEPT);
-    const c_ptr<char, g_free> shown_name{ g_filename_display_name(name.empty() ? "untitled" : name.str().c_str()) };
+    const c_ptr<char, g_free> shown_name{ g_filename_display_name(proposed_name(name).c_str()) };
     gtk_file_chooser_set_current_name(dialog.chooser(), shown_name.get());
     const std::vector<const_substring> known = offer_file_type(dialog, filters, extension);
     const std::string suffix = extension.empty() ? "" : "." + extension.str();

@@ -234,6 +234,24 @@ TEST_F(Dialogs, SaveGivesTheNameOneExtension)
     }
 }
 
+TEST_F(Dialogs, SaveProposesANameAndNeverAPath)
+{
+    const struct
+    {
+        const char *name, *expected;
+    } cases[] = {
+        { "~/.profile", "~_.profile" },
+        { "/tmp/../a", "_tmp_.._a" },
+        { "~root", "~root" },
+    };
+    for (std::string path; auto& c : cases)
+    {
+        user_does({ keys("Return") });
+        EXPECT_TRUE(px_show_save_dialog(nullptr, {}, dir.path(), c.name, "", &path));
+        EXPECT_EQ(path, dir / c.expected);
+    }
+}
+
 TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
 {
     const px_file_filters filters = { { "Text", { "txt" } } };
