@@ -80,6 +80,16 @@ void on_escape(GtkDialog* dialog)
     gtk_dialog_response(dialog, GTK_RESPONSE_CANCEL);
 }
 
+// Another program has taken its window away, but whoever has opened it goes on using it. A file dialog may be run
+// again, and needs a new window then.
+gboolean on_window_lost(GtkWidget* dialog)
+{
+    gtk_widget_hide(dialog);
+    gtk_widget_unrealize(dialog);
+    gtk_dialog_response(GTK_DIALOG(dialog), GTK_RESPONSE_CANCEL);
+    return true;
+}
+
 // GTK would show for a quarter of a second that a key has pressed the button, and take the next key for the dialog too.
 void press_buttons_at_once()
 {
@@ -113,6 +123,7 @@ modal_dialog::modal_dialog(GtkWidget* widget, GtkWindow* parent) : dialog(GTK_DI
     gtk_window_set_skip_taskbar_hint(window, parent != nullptr);
     // Closing only answers; the dialog is this object's to destroy.
     g_signal_connect(dialog, "delete-event", G_CALLBACK(gtk_true), nullptr);
+    g_signal_connect(dialog, "destroy-event", G_CALLBACK(on_window_lost), nullptr);
     g_signal_connect(dialog, "close", G_CALLBACK(on_escape), nullptr);
 }
 

@@ -3,9 +3,11 @@
 #include "px/main_queue.h"
 #include "tests/px/desktop/plain_text.h"
 #include "tests/px/desktop/recording_window.h"
+#include "tests/support/fresh_process.h"
 #include "tests/support/process.h"
 #include "tests/support/temp_dir.h"
 
+#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
 using namespace std::chrono_literals;
@@ -159,6 +161,28 @@ TEST_F(Dialogs, AQuestionOutlastsItsWindow)
     user_does({ keys("Escape") });
     EXPECT_FALSE(px_show_message_ok_cancel(nullptr, "Sure?", "Title", nullptr));
     EXPECT_THAT(seen, ElementsAre("Sure?", "Cancel", "OK"));
+}
+
+TEST_F(Dialogs, OneWhoseWindowAnotherProgramDestroysIsCancelled)
+{
+    in_fresh_process([&] {
+        g_log_set_always_fatal(G_LOG_LEVEL_ERROR); // GTK itself complains of the window that has gone
+        const step destroy = [&] { press("getactivewindow windowclose"); };
+        user_does({ destroy });
+        EXPECT_FALSE(px_show_message_ok_cancel(nullptr, "Sure?", "", nullptr));
+
+        dir.write("taken.txt", "");
+        std::string path = "untouched";
+        const step destroy_file_dialog = [&] {
+            GtkWindow* behind = gtk_window_get_transient_for(focused_dialog());
+            const auto id = gdk_x11_window_get_xid(gtk_widget_get_window(GTK_WIDGET(behind)));
+            xdotool("windowclose " + std::to_string(id));
+            press("key Escape");
+        };
+        user_does({ keys("Return"), destroy_file_dialog, destroy });
+        EXPECT_FALSE(px_show_save_dialog(nullptr, {}, dir.path(), "taken.txt", "", &path));
+        EXPECT_EQ(path, "untouched");
+    });
 }
 
 TEST_F(Dialogs, UnsavedChangesAreOnlyDroppedOnPurpose)
