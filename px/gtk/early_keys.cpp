@@ -26,8 +26,9 @@ auto& g_early_keys = *new std::deque<event_ptr>;
 // The window that is about to get the focus.
 GtkWindow* g_next_window = nullptr;
 int64_t g_focus_deadline = 0;
-// A command may leave the rest of its work to a later turn of the loop, as those of the command palette do.
-bool g_last_key_has_work_left = false;
+// A command may leave the rest of its work to a later turn of the loop, as those of the command palette do. There may
+// be several: one that asks a question goes on after the key that answers it.
+int g_keys_with_work_left = 0;
 
 bool must_wait_for_focus()
 {
@@ -41,7 +42,7 @@ bool must_wait_for_focus()
 
 bool must_wait()
 {
-    return g_last_key_has_work_left || must_wait_for_focus() || is_file_dialog_busy();
+    return g_keys_with_work_left > 0 || must_wait_for_focus() || is_file_dialog_busy();
 }
 
 uint32_t pause_before(const GdkEventKey& key)
@@ -57,8 +58,8 @@ void deliver_to_focus(GdkEvent* key)
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;
-    g_last_key_has_work_left = true;
-    px_set_timeout([] { g_last_key_has_work_left = false; }, 0);
+    g_keys_with_work_left++;
+    px_set_timeout([] { g_keys_with_work_left--; }, 0);
 }
 
 bool keep_for_unread_text(const GdkEvent& key)
@@ -160,13 +161,16 @@ void await_focus(GtkWindow* window)
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
     GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr;
-    if (!native || !gtk_window_is_active(closing))
+    const bool has_focus = gtk_window_is_active(closing) || (closing == g_next_window && must_wait_for_focus());
+    if (!native || !has_focus)
         return;
     GdkDisplay* display = gdk_display_get_default();
     gdk_x11_display_error_trap_push(display); // it need not be in sight
     XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,
                    gdk_x11_get_server_time(native));
     gdk_x11_display_error_trap_pop_ignored(display);
+    // Until the server has moved the focus, it sends keys to the window that closes, and GDK drops them with that.
+    gdk_display_sync(display);
     keep_keys_on_their_way(display);
     await_focus(next);
 }

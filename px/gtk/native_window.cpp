@@ -8,6 +8,7 @@
 #include "px/gtk/input_method.h"
 #include "px/gtk/keyboard.h"
 #include "px/gtk/menu_bar.h"
+#include "px/gtk/modal_dialog.h"
 #include "px/gtk/run_loop.h"
 #include "px/gtk/window_canvas.h"
 #include "px/gtk/window_cursor.h"
@@ -109,7 +110,16 @@ void take_focus(px_window_t* window)
     constexpr int64_t moment_ms = 100;
     window->focus_serial = ++g_focus_serial;
     const auto& [loser, time] = g_last_focus_lost;
-    window->focus_came_from = time_now_milliseconds() - time < moment_ms ? loser : std::weak_ptr<px_window_t>();
+    if (loser.lock().get() != window && time_now_milliseconds() - time < moment_ms)
+        window->focus_came_from = loser;
+}
+
+// A dialog gives it back to the same window.
+void lose_focus(px_window_t* window)
+{
+    g_last_focus_lost = { window->weak_from_this(), time_now_milliseconds() };
+    if (!modal_dialog::is_one_open())
+        window->focus_came_from.reset();
 }
 
 void on_focus_change(px_window_t* window, bool gained)
@@ -119,7 +129,7 @@ void on_focus_change(px_window_t* window, bool gained)
     if (gained)
         take_focus(window);
     else
-        g_last_focus_lost = { window->weak_from_this(), time_now_milliseconds() };
+        lose_focus(window);
     window->pointer->focus_changed();
     window->input->focus_changed();
     deliver_event(window, { gained ? px_event_type::focus_gained : px_event_type::focus_lost });

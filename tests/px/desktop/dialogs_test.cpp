@@ -307,6 +307,7 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         const char *typed, *expected;
     } cases[] = {
         { true, "ctrl+a n e w Return a b", "new" }, // not completed
+        { true, "ctrl+a f i r s t period e Return sleep 0.5 key --delay 5 alt+r a b", "first.e" },
         { false, "n e w e r period t x t Return a b", "newer.txt" },
     };
     for (auto& c : cases)
@@ -385,6 +386,46 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
         window.input_client = nullptr;
     }
+}
+
+TEST_F(Dialogs, TheWindowOfOneGivesTheFocusBackWhenItCloses)
+{
+    recording_window before, window;
+    before.show();
+    window.show();
+    user_does({ keys("Return") });
+    px_show_message(window, "News");
+    EXPECT_TRUE(run_until([&] { return px_has_input_focus(window); }));
+
+    px_destroy_window(window);
+    // At once: no window manager has been asked.
+    Window focused = 0;
+    int revert_to = 0;
+    XGetInputFocus(gdk_x11_get_default_xdisplay(), &focused, &revert_to);
+    EXPECT_EQ(std::to_string(focused), before.id());
+}
+
+TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
+{
+    recording_window window;
+    int unfinished = 0;
+    std::vector<int> unfinished_at_next_key;
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type != px_event_type::key || !event.key.pressed)
+            return true;
+        if (event.key.key == 'd')
+            unfinished_at_next_key.push_back(unfinished);
+        if (event.key.key != 'q')
+            return true;
+        px_show_message_ok_cancel(window, "Sure?", "", nullptr);
+        unfinished++;
+        px_set_timeout([&] { unfinished--; }, 0);
+        return true;
+    };
+    window.show();
+    press("key --delay 0 q Return d q Return d q Return d");
+    EXPECT_TRUE(run_until([&] { return unfinished_at_next_key.size() == 3; }));
+    EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
 }
 
 TEST_F(Dialogs, OneIsOpenAtATime)
