@@ -26,7 +26,7 @@ auto& g_waiting_news = *new std::deque<std::function<void()>>;
 
 void tell_waiting_news()
 {
-    if (g_open || g_waiting_news.empty())
+    if (g_open || !g_next_in_turn.empty() || g_waiting_news.empty())
         return;
     const std::function<void()> tell = std::move(g_waiting_news.front());
     g_waiting_news.pop_front();

@@ -430,12 +430,17 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
 
 TEST_F(Dialogs, OneIsOpenAtATime)
 {
+    plain_text text;
+    recording_window window;
+    window.input_client = &text;
+    window.show();
     std::vector<std::string> order;
     const auto ask = [&](const char* text) {
         order.push_back(text + std::string(px_show_message_ok_cancel(nullptr, text, "", nullptr) ? " yes" : " no"));
     };
     const step others_come = [&] {
         px_show_error(nullptr, "News");
+        px_show_error(nullptr, "More news");
         px_set_timeout([&] { ask("Second?"); }, 0);
         px_set_timeout([&] { press("key alt+o"); }, 0);
     };
@@ -445,8 +450,11 @@ TEST_F(Dialogs, OneIsOpenAtATime)
             press(std::string("key ") + key);
         };
     };
-    user_does({ others_come, answers("Second?", "Return"), answers("News", "Return") });
+    user_does(
+        { others_come, answers("Second?", "Return"), answers("News", "a Escape"), answers("More news", "Return") });
     ask("First?");
     EXPECT_THAT(order, ElementsAre("Second? no", "First? yes"));
-    EXPECT_TRUE(run_until([&] { return seen.front() == "News" && !px_is_dialog_open(); }));
+    EXPECT_TRUE(run_until([&] { return seen.front() == "More news" && !px_is_dialog_open(); }));
+    // What was typed at one of them was no answer to the next.
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down a") == 1; }));
 }
