@@ -15,6 +15,12 @@ edit_window::session_data mode_without_contents(const settings& preferences)
     return setting_or(preferences, "remember_open_files", true) ? edit_window::open_files : edit_window::window_only;
 }
 
+bool has_oversized_changes(const edit_window* editor)
+{
+    return std::ranges::any_of(
+        editor->get_sheets(), [](const sheet* tab) { return !tab->fits_in_session() && tab->can_close_will_prompt(); });
+}
+
 } // namespace
 
 edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
@@ -63,6 +69,8 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
     return true;
 }
 
+// A system that is shutting down may kill the editor before anybody answers. So before any question all texts are
+// saved, and leave the session files only after the last answer.
 bool session_keeper::keep_texts_in_session()
 {
     if (!may_use_session_files())
@@ -74,15 +82,19 @@ bool session_keeper::keep_texts_in_session()
         px_show_error(nullptr, text.c_str());
         return ask_about_texts();
     }
-    return all_windows_agree([](edit_window& editor) { return editor.can_close_oversized_sheets(); });
+    if (std::ranges::none_of(windows->editors(), has_oversized_changes))
+        return true;
+
+    save_at_once();
+    if (!all_windows_agree([](edit_window& editor) { return editor.can_close_oversized_sheets(); }))
+        return false;
+    save_session_for_exit(edit_window::open_files_and_contents);
+    return true;
 }
 
-// A system that is shutting down may kill the editor before anybody answers. So the texts are saved first, and leave
-// the session files only after the last answer.
 bool session_keeper::ask_about_texts()
 {
-    auto_saves.flush();
-    writer.finish();
+    save_at_once();
     const edit_window::session_data mode = mode_without_contents(*windows->services().preferences);
     const bool agreed = all_windows_agree([mode](edit_window& editor) {
         px_acquire_input_focus(editor.get_px_window());

@@ -149,11 +149,15 @@ TEST_F(Session, ATextThatIsTooLongForItIsAskedAbout)
         run("insert {'characters': 'typed'}");
     }
 
+    // A system that is shutting down kills the editor when nobody answers.
+    dialogs.meanwhile = [&] { EXPECT_TRUE(auto_save_holds("\"typed\\n")); };
     dialogs.answers = { "cancel", "save" };
     EXPECT_FALSE(windows().can_quit());
     EXPECT_TRUE(windows().can_quit());
     EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("large.txt"), HasSubstr("large.txt")));
     EXPECT_THAT(home.read("large.txt").substr(0, 6), "typed\n");
+    EXPECT_EQ(saved(auto_save_file), "(none)");
+    EXPECT_THAT(saved(session_file), Not(HasSubstr("\"typed\\n")));
     EXPECT_THAT(saved(session_file), HasSubstr("\"typed\""));
 }
 
