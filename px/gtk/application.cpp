@@ -99,8 +99,9 @@ void listen_for_quit_signals()
         px_set_timeout(ask_to_quit, 0);
         return G_SOURCE_CONTINUE;
     };
+    // After the keys that wait already: what was typed while the editor was busy is to be kept too.
     for (int number : { SIGTERM, SIGINT, SIGHUP })
-        g_unix_signal_add(number, on_signal, nullptr);
+        g_unix_signal_add_full(G_PRIORITY_HIGH_IDLE, number, on_signal, nullptr, nullptr);
 }
 
 // The sender may then want the focus back. A window that comes up gets it a little later, and GTK takes it once more

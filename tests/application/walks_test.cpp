@@ -77,12 +77,13 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         editor->send(SIGKILL);
     };
     const auto terminate = [&] {
-        // A signal could overtake the keys; a new title shows that they have arrived.
         xdotool("key ctrl+n");
         ASSERT_TRUE(title_becomes("untitled"));
-        xdotool("key alt+1");
-        ASSERT_TRUE(title_becomes("~/a.txt"));
+        // An editor that is busy comes to the keys first. The second command shows that they have arrived.
+        editor->send(SIGSTOP);
+        xdotool("key alt+1 getactivewindow");
         editor->send(SIGTERM);
+        editor->send(SIGCONT);
     };
     const struct
     {
