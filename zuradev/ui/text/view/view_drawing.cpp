@@ -68,8 +68,11 @@ RegionStyle regionStyleOf(const TextBufferView& view, const AuxSelection& aux, b
 // Empty unless the region is one whole word.
 std::wstring wordPattern(const SP<TextBufferView>& view, SelectionRegion region)
 {
+    // Both edges first, since the word that begins there may be as long as the text.
+    constexpr unsigned end = CLASS_WORD_END | CLASS_LINE_END;
     if (region.empty() || region.size() > maxMatchedWord || !(classifyPoint(view, region.begin()) & CLASS_WORD_START) ||
-        advanceToNextWord(view, region.begin(), true, CLASS_WORD_END | CLASS_LINE_END) != region.end())
+        !(classifyPoint(view, region.end()) & end) ||
+        advanceToNextWord(view, region.begin(), true, end) != region.end())
         return {};
     return L"\\b" + escapeRegex(view->buffer()->substr(region)) + L"\\b";
 }
