@@ -41,7 +41,36 @@ constexpr lasting_option lasting_options[] = {
 // Searches that end within the first are done before the next key, whoever sends that. While the user types, the next
 // letter is more likely than a match is worth waiting for.
 constexpr std::chrono::milliseconds command_patience(400), typing_patience(50);
-constexpr wchar_t at_work[] = L"Searching...";
+// Whoever replaces everywhere may save and close the document with the next keys, and that must find it done.
+constexpr std::chrono::seconds replacing_patience(5);
+
+// In the status bar as long as it lives.
+class search_notice
+{
+public:
+    explicit search_notice(const SP<TextBufferView>& view) : view(view)
+    {
+        view->statusEntries[key] = L"Searching...";
+        view->notifyStatusChanged();
+    }
+    search_notice(const search_notice&) = delete;
+    ~search_notice()
+    {
+        view->statusEntries.erase(key);
+        view->notifyStatusChanged();
+    }
+
+private:
+    static constexpr wchar_t key[] = L"find_state";
+
+    const SP<TextBufferView> view;
+};
+
+void show_status(const std::wstring& text)
+{
+    if (NotificationManager::alive())
+        NotificationManager::instance()->statusMessage(text);
+}
 
 std::string to_utf8(const observable<std::wstring>& text)
 {
@@ -245,9 +274,16 @@ void find_state::run(SearchSteps steps, std::chrono::milliseconds at_once, patie
 {
     stop_search();
     searched_from = view->selectionSet();
-    search.start(view, std::move(steps), at_once, std::move(told));
-    if (search.is_running() && NotificationManager::alive())
-        NotificationManager::instance()->statusMessage(at_work);
+    // The notice goes with the search, however that ends.
+    auto notice = std::make_shared<std::optional<search_notice>>();
+    const std::weak_ptr lasting(notice);
+    search.start(view, std::move(steps), at_once,
+                 [notice = std::move(notice), told = std::move(told)](bool found) { told(found); });
+    if (const auto awaited = lasting.lock())
+    {
+        show_status(L""); // it would hide the notice
+        awaited->emplace(view);
+    }
 }
 
 void find_state::await_search()
@@ -260,8 +296,7 @@ void find_state::stop_search()
     if (!search.is_running())
         return;
     search.stop();
-    if (NotificationManager::alive() && NotificationManager::instance()->statusMessage() == at_work)
-        NotificationManager::instance()->clearStatusMessage();
+    show_status(L"The search has been stopped");
 }
 
 void find_state::step(bool previous)
@@ -330,33 +365,39 @@ void find_state::find_under_expand(bool skip)
     report(added.has_value());
 }
 
-template <class Steps>
-void find_state::replace(Steps steps, patient_search::listener told)
+// For what is replaced: it tells where the searched area is by then.
+std::function<void(SelectionSet)> find_state::area_to_keep() const
 {
-    commit_replace_string();
-    const auto keep_area = [searched = view](SelectionSet remaining) {
+    return [searched = view](SelectionSet remaining) {
         if (searched->selection()->findAuxSelection(area_name))
             searched->selection()->auxSelection(area_name).regions = std::move(remaining);
     };
-    run(steps(view, within(), find_string.get(), replace_string.get(), flags(), keep_area), command_patience,
-        std::move(told));
 }
 
 void find_state::replace_next()
 {
     if (!begin_search())
         return;
-    const SP<TextBufferView> searched = view;
-    replace(stepsToReplace, [this, searched, before = searched->selectionSet()](bool) {
+    commit_replace_string();
+    const auto find_next = [this](SearchSteps steps) {
+        run(std::move(steps));
+        return true;
+    };
+    const auto told = [this, searched = view, before = view->selectionSet()](bool) {
         const SelectionSet& after = searched->selectionSet();
         report(after != before && after.size() == 1 && !after.front().empty());
-    });
+    };
+    run(stepsToReplace(view, within(), find_string.get(), replace_string.get(), flags(), area_to_keep(), find_next),
+        command_patience, told);
 }
 
 void find_state::replace_all()
 {
-    if (begin_search())
-        replace(stepsToReplaceAll, [this](bool) { report(false); });
+    if (!begin_search())
+        return;
+    commit_replace_string();
+    run(stepsToReplaceAll(view, within(), find_string.get(), replace_string.get(), flags(), area_to_keep()),
+        replacing_patience, [this](bool) { report(false); });
 }
 
 // Sessions.

@@ -77,8 +77,7 @@ private:
     std::optional<SelectionRegion> slurp();
     void search_for_text(const std::wstring& text);
 
-    template <class Steps>
-    void replace(Steps steps, patient_search::listener told);
+    std::function<void(SelectionSet)> area_to_keep() const;
     SelectionSet within() const;
     void in_selection_changed();
     void document_changed();

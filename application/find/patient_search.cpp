@@ -48,7 +48,7 @@ void patient_search::hurry(std::chrono::milliseconds most)
     if (!current)
         return;
     if (current->edit_count != current->buffer->editCount())
-        return stop();
+        return give_up("The search has been stopped");
     if (current->looking.go_on(most))
     {
         // First, since what follows may begin another search, or destroy this.
@@ -56,11 +56,14 @@ void patient_search::hurry(std::chrono::milliseconds most)
         current->told(current->steps.finish());
     }
     else if ((current->time_left -= most) < most)
-    {
-        stop();
-        if (NotificationManager::alive())
-            NotificationManager::instance()->statusMessage("The search takes too long, and has been given up");
-    }
+        give_up("The search takes too long, and has been given up");
+}
+
+void patient_search::give_up(const char* message)
+{
+    stop();
+    if (NotificationManager::alive())
+        NotificationManager::instance()->statusMessage(message);
 }
 
 void patient_search::go_on_later()

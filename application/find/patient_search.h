@@ -28,6 +28,7 @@ private:
     struct search;
 
     void go_on_later();
+    void give_up(const char* message);
 
     std::shared_ptr<search> running; // its timer holds it weakly
 };

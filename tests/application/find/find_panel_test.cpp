@@ -267,12 +267,13 @@ TEST_F(FindPanel, AnswersDuringALongSearch)
     const SelectionRegion start(0, 0), needle(slow, slow + 6);
     const SP<text_sheet> tab = f.open("a", std::string(slow, 'a') + "needle");
     const SelectionSet& selected = tab->get_view()->selectionSet();
+    const auto& notices = tab->get_view()->statusEntries;
     f.state().regex.set(true);
     f.state().find_string.set(pattern);
     f.keys("f3");
-    EXPECT_EQ(f.status(), "Searching...");
+    EXPECT_EQ(notices.size(), 1u);
     EXPECT_TRUE(run_until([&] { return selected == SelectionSet(needle); }));
-    EXPECT_EQ(f.status(), "");
+    EXPECT_TRUE(notices.empty());
 
     const std::pair<const char*, std::function<void()>> ends[] = {
         { "another text", [&] { f.state().find_string.set(L"x"); } },
@@ -285,9 +286,10 @@ TEST_F(FindPanel, AnswersDuringALongSearch)
         tab->get_view()->mutableSelectionSet() = SelectionSet(start);
         f.state().find_string.set(pattern);
         f.keys("f3");
-        EXPECT_EQ(f.status(), "Searching...") << name;
+        EXPECT_EQ(notices.size(), 1u) << name;
         end();
-        EXPECT_EQ(f.status(), "") << name;
+        EXPECT_TRUE(notices.empty()) << name;
+        EXPECT_EQ(f.status(), "The search has been stopped") << name;
     }
     f.keys("ctrl+z");
 
@@ -298,6 +300,24 @@ TEST_F(FindPanel, AnswersDuringALongSearch)
     f.keys("enter");
     EXPECT_FALSE(f.has_panel());
     EXPECT_TRUE(run_until([&] { return selected == SelectionSet(needle); }));
+}
+
+TEST_F(FindPanel, ReplacesBeforeALongSearchForTheNextMatch)
+{
+    find_fixture f;
+    const std::string slow(10'000, 'a');
+    const SP<text_sheet> tab = f.open("a", "needle" + slow + "needle");
+    tab->get_view()->mutableSelectionSet() = SelectionSet({ 0, 6 });
+    f.state().regex.set(true);
+    f.state().find_string.set(L"a*b|needle");
+    f.state().replace_string.set(L"pin");
+    f.keys("ctrl+shift+h");
+    EXPECT_EQ(tab->get_buffer().substr({ 0, 4 }), L"pina");
+    EXPECT_EQ(tab->get_view()->statusEntries.size(), 1u) << "it goes on while the window answers";
+    EXPECT_TRUE(
+        run_until([&] { return tab->get_view()->selectionSet() == SelectionSet(SelectionRegion(10'003, 10'009)); }));
+    f.keys("ctrl+z");
+    EXPECT_EQ(tab->get_view()->selectionSet(), SelectionSet(SelectionRegion(0, 6)));
 }
 
 TEST_F(FindPanel, LeavesWholeDocumentsOutOfFieldsAndHistories)

@@ -304,7 +304,8 @@ SearchSteps stepsToFindAll(const SP<TextBufferView>& view, const SelectionSet& w
 }
 
 SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
-                           const std::wstring& format, unsigned flags, RegionKeeper keep)
+                           const std::wstring& format, unsigned flags, RegionKeeper keep,
+                           std::function<bool(SearchSteps)> findNext)
 {
     const bool reverse = flags & FIND_REVERSE;
     const SelectionRegion current = startingRegion(view, flags);
@@ -319,8 +320,8 @@ SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& w
         keep(remaining);
         translateViewToShowPoint(view, match->a, true);
         // The caret now stands behind the new text, which a search backwards must not look at.
-        return reverse ? findFrom(view, remaining, wanted, match->a, false, flags)
-                       : find(view, remaining, wanted, flags);
+        return findNext(reverse ? stepsToFindFrom(view, remaining, wanted, match->a, false, flags)
+                                : stepsToFind(view, remaining, wanted, flags));
     };
     return { [=, start = withinReach(view, current.begin() + (reverse ? 1 : -1))] {
                 *match = search->findNext(start, false);
@@ -375,7 +376,8 @@ bool findAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::
 void replace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
              const std::wstring& format, unsigned flags)
 {
-    finishedAtOnce(stepsToReplace(view, within, text, format, flags, [](const SelectionSet&) {}));
+    finishedAtOnce(stepsToReplace(
+        view, within, text, format, flags, [](const SelectionSet&) {}, finishedAtOnce));
 }
 
 void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,

@@ -58,7 +58,9 @@ SearchSteps stepsToFindAll(const SP<TextBufferView>& view, const SelectionSet& w
 // Once the text has changed, these tell where the regions of "within" are by then. What is replaced at their edges
 // stays in them.
 using RegionKeeper = std::function<void(SelectionSet)>;
+// The search for the next match begins only after a replacement, and is handed over.
 SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
-                           const std::wstring& format, unsigned flags, RegionKeeper keep);
+                           const std::wstring& format, unsigned flags, RegionKeeper keep,
+                           std::function<bool(SearchSteps)> findNext);
 SearchSteps stepsToReplaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                               const std::wstring& format, unsigned flags, RegionKeeper keep);
