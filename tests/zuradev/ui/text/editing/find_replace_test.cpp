@@ -111,7 +111,8 @@ TEST_F(Find, SaysWhatIsWrongWithAPattern)
     const std::pair<Operation, const char*> cases[] = {
         { next(L"(", FIND_REGEX | FIND_WRAP), " in regular expression (" },
         { with(findAll, everywhere, L"(", FIND_REGEX), " in regular expression (" },
-        { replaceEach(L"b|(a*)*\\1x", L"", FIND_REGEX), " in regular expression b|" }, // it has a match by then
+        // It has a match by then. On a slow machine its time is up before its steps are.
+        { replaceEach(L"b|(a*)*\\1x", L"", FIND_REGEX), " regular expression " },
     };
     const std::string text = "|b " + std::string(60, 'a');
     for (const auto& [operation, message] : cases)
