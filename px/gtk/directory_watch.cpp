@@ -11,6 +11,7 @@
 #include <sys/inotify.h>
 #include <sys/stat.h>
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -159,7 +160,9 @@ private:
         const std::string entry = path_inside(folder, name);
         if (mask & entry_replaced)
             follow_tree(entry);
-        if (mask != IN_CREATE || is_link(entry))
+        if (mask == IN_CREATE)
+            note_creation(folder, entry);
+        else
             note_change(folder);
     }
 
@@ -204,13 +207,29 @@ private:
 
     void note_change(const std::string& path)
     {
-        if (changed.empty())
-            px_set_timeout([self = SP(this)] { self->report(); }, latency_ms);
+        await_report();
         changed.insert(path);
+    }
+
+    // Whether it is a link can wait: most new files have been written by the time of the report. A look takes long on a
+    // slow disk, and hundreds of files may be created at once.
+    void note_creation(const std::string& folder, const std::string& entry)
+    {
+        await_report();
+        created[folder].push_back(entry);
+    }
+
+    void await_report()
+    {
+        if (changed.empty() && created.empty())
+            px_set_timeout([self = SP(this)] { self->report(); }, latency_ms);
     }
 
     void report()
     {
+        for (const auto& [folder, entries] : std::exchange(created, {}))
+            if (!changed.contains(folder) && std::ranges::any_of(entries, is_link))
+                changed.insert(folder);
         const bool missed = std::exchange(missed_changes, false);
         for (const std::string& path : std::exchange(changed, {}))
             if (callback)
@@ -224,6 +243,7 @@ private:
     watch_dir_t root_parent{ [this](uint32_t, const char*) { follow_tree(root); } }; // while there is no root
     std::map<std::string, link_map> links;                                           // by folder
     std::set<std::string> changed;                                                   // since the last report
+    std::map<std::string, std::vector<std::string>> created;                         // then too, by folder
     bool missed_changes = false;
 };
 

@@ -5,14 +5,28 @@
 
 #include <gmock/gmock.h>
 
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <set>
+#include <sys/stat.h>
 #include <utility>
 
 namespace fs = std::filesystem;
 using namespace std::chrono_literals;
 using testing::ElementsAre;
+
+namespace
+{
+int examined_entries = 0;
+}
+
+// Takes the place of the system's.
+extern "C" int lstat(const char* path, struct stat* status) noexcept
+{
+    ++examined_entries;
+    return fstatat(AT_FDCWD, path, status, AT_SYMLINK_NOFOLLOW);
+}
 
 namespace
 {
@@ -108,6 +122,18 @@ TEST_F(DirectoryWatch, ANewFileCountsOnceItIsWritten)
     EXPECT_THAT(reports(), ElementsAre());
     file.close();
     EXPECT_THAT(reports(), ElementsAre("root"));
+}
+
+// On a slow disk, each look would hold up the keys.
+TEST_F(DirectoryWatch, DoesNotLookAtEachOfManyNewFiles)
+{
+    watch_tree();
+    reports();
+    for (int i = 0; i < 100; ++i)
+        std::ofstream(dir / ("root/new " + std::to_string(i))) << "text";
+    examined_entries = 0;
+    EXPECT_THAT(reports(), ElementsAre("root"));
+    EXPECT_EQ(examined_entries, 0);
 }
 
 TEST_F(DirectoryWatch, LinksAreReportedUnderTheirOwnPaths)
