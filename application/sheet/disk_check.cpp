@@ -194,7 +194,9 @@ bool disk_check::respond(cause why, file_state file, const std::optional<file_in
         return true;
 
     note_presence(file != file_state::gone);
-    if (file == file_state::growing && waits >= longest_wait)
+    // It may be a log that has only been added to. That needs no care, and whoever reads it finds out.
+    const bool may_be_whole = now && now->size >= source()->fileInfo.size && !source()->wasHalfWritten;
+    if (file == file_state::growing && (may_be_whole || waits >= longest_wait))
         file = file_state::changed;
     switch (response_to(file, state_of_text()))
     {

@@ -3,8 +3,6 @@
 #include "zuradev/ui/text/buffer/file_reader.h"
 
 #include <chrono>
-#include <csignal>
-#include <fcntl.h>
 
 namespace
 {
@@ -28,22 +26,10 @@ bool was_written_lately(const file_info& file)
     return std::chrono::abs(age) < patience;
 }
 
-// Whether a program has it open for writing. False where the file system does not tell.
-bool is_being_written(const char* path)
-{
-    uint64_t size = 0;
-    const unique_fd file = open_regular_file(path, &size);
-    // The system leases a file to a reader only while nobody writes to it. Whoever wants to write meanwhile waits for
-    // the end of the lease, which is that of this function. The signal that asks for it is one that is ignored.
-    return file && fcntl(file.get(), F_SETSIG, SIGURG) == 0 && fcntl(file.get(), F_SETLEASE, F_RDLCK) != 0 &&
-           errno == EAGAIN;
-}
-
 // Many programs empty a file and then write it anew. A text that is read in between would take all carets to its end.
-// What has only been added to needs no such care.
-bool is_growing(const char* path, const file_info& known, const file_info& now)
+bool is_growing(const char* path, const file_info& now)
 {
-    return now.size < known.size && was_written_lately(now) && (now.size == 0 || is_being_written(path));
+    return was_written_lately(now) && (now.size == 0 || isBeingWritten(path));
 }
 
 } // namespace
@@ -59,5 +45,5 @@ file_state examine_change(const char* path, const file_info& known, const std::o
         return file_state::as_read;
     if (!now)
         return file_state::gone;
-    return is_growing(path, known, *now) ? file_state::growing : file_state::changed;
+    return is_growing(path, *now) ? file_state::growing : file_state::changed;
 }

@@ -347,29 +347,40 @@ TEST_F(TextSheet, FollowsWhatTheEditorItselfWritesAlsoBehindOtherTabs)
 TEST_F(TextSheet, TakesNoHalfOfAFileThatIsBeingWrittenAnew)
 {
     editor_fixture f;
-    const std::string old = many_lines(400), fresh = "new line\n" + old.substr(0, old.size() - 20);
+    const std::string old = many_lines(400);
+    std::string indented;
+    for (const char c : old)
+        indented += c == 'l' ? "        l" : std::string(1, c);
+    const std::pair<std::string, int> cases[] = {
+        { "new line\n" + old.substr(0, old.size() - 20), 381 },
+        { indented, 380 }, // half of it is longer than the old text
+    };
+    for (const auto& [fresh, row] : cases)
+    {
+        const SP<text_sheet> s = f.open("a.txt", old);
+        come_back(f, s);
+        s->set_row_col(380, 0);
+        {
+            const unique_fd file(open((f.files / "a.txt").c_str(), O_WRONLY | O_TRUNC));
+            for (const size_t written : { size_t(0), fresh.size() * 3 / 5 })
+            {
+                ASSERT_TRUE(write_fully(file.get(), fresh.data(), written));
+                come_back(f, s);
+                run_for(std::chrono::milliseconds(300));
+                EXPECT_EQ(toUtf8(s->get_buffer().str()), old);
+            }
+            ASSERT_TRUE(
+                write_fully(file.get(), fresh.data() + fresh.size() * 3 / 5, fresh.size() - fresh.size() * 3 / 5));
+        }
+        EXPECT_TRUE(run_until([&] { return toUtf8(s->get_buffer().str()) == fresh; }));
+        int caret_row = 0, column = 0;
+        s->get_buffer().extractRowColumn(s->get_view()->selectionSet().front().b, caret_row, column);
+        EXPECT_EQ(caret_row, row);
+        f.editor->close_file();
+    }
+
     const SP<text_sheet> s = f.open("a.txt", old);
     come_back(f, s);
-    s->set_row_col(380, 0);
-    const auto caret_row = [&] {
-        int row = 0, column = 0;
-        s->get_buffer().extractRowColumn(s->get_view()->selectionSet().front().b, row, column);
-        return row;
-    };
-    {
-        const unique_fd file(open((f.files / "a.txt").c_str(), O_WRONLY | O_TRUNC));
-        for (const size_t written : { size_t(0), fresh.size() / 2 })
-        {
-            ASSERT_TRUE(write_fully(file.get(), fresh.data(), written));
-            come_back(f, s);
-            run_for(std::chrono::milliseconds(300));
-            EXPECT_EQ(toUtf8(s->get_buffer().str()), old);
-        }
-        ASSERT_TRUE(write_fully(file.get(), fresh.data() + fresh.size() / 2, fresh.size() - fresh.size() / 2));
-    }
-    EXPECT_TRUE(run_until([&] { return toUtf8(s->get_buffer().str()) == fresh; }));
-    EXPECT_EQ(caret_row(), 381);
-
     // One that stays empty is not waited for for ever.
     f.files.write("a.txt", "");
     EXPECT_TRUE(run_until([&] { return s->get_buffer().size() == 0; }));

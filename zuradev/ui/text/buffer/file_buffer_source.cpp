@@ -84,6 +84,7 @@ void FileBufferSource::resetChanged(const file_info& written)
     fileInfo = written;
     fileInfo.name = {};
     passedOver.reset();
+    wasHalfWritten = false;
 }
 
 void FileBufferSource::select()
@@ -105,6 +106,10 @@ void FileBufferSource::finish_read(ReadData& read)
             NotificationManager::instance()->statusMessage(source.path + L" is no longer there");
         return read.buffer->readFinished(std::nullopt);
     }
+    // What the buffer has read or saved before was whole.
+    const bool isNews = read.changedMeanwhile || (read.fileInfo && !isSameState(source.fileInfo, *read.fileInfo));
+    if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
+        return read.buffer->readFinished(std::nullopt);
     if (read.fileInfo && read.error == 0)
         source.resetChanged(*read.fileInfo);
     else if (read.fileInfo)

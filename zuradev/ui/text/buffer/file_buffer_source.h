@@ -49,6 +49,9 @@ public:
     // A later state of it that brings the buffer nothing: it could not be read, or the user did not want it. A file
     // that has gone has the state of a default record.
     std::optional<file_info> passedOver;
+    // Whether the last reload was given up, since another program was writing the file anew. The next one takes what is
+    // there: some programs never end.
+    bool wasHalfWritten = false;
 
 private:
     static void finish_read(ReadData& read);

@@ -8,6 +8,8 @@
 #include "zuradev/ui/text/token/text_loader.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
+#include <csignal>
+#include <fcntl.h>
 #include <future>
 
 namespace
@@ -134,6 +136,12 @@ int readOpenFile(ReadData& read, int file)
     return 0;
 }
 
+bool hasChangedSinceTheStart(const ReadData& read)
+{
+    const std::optional<file_info> now = examineFile(read.pathUtf8);
+    return !read.fileInfo || !now || !isSameState(*read.fileInfo, *now);
+}
+
 int readFile(ReadData& read)
 {
     // Before the opening, so that no change of the file can fall between the two unnoticed.
@@ -145,8 +153,7 @@ int readFile(ReadData& read)
     read.totalBytes = size;
 
     const int error = readOpenFile(read, file.get());
-    const std::optional<file_info> now = examineFile(read.pathUtf8);
-    read.changedMeanwhile = !read.fileInfo || !now || !isSameState(*read.fileInfo, *now);
+    read.changedMeanwhile = hasChangedSinceTheStart(read);
     return error;
 }
 
@@ -173,6 +180,13 @@ void compareWithShownText(ReadData& read)
     text.changes = compareTexts({ *read.shownSize, shown },
                                 { storage.size(), [&](SelectionRegion region) { return storage.substr(region); } });
 
+    const bool hasOnlyGrown =
+        std::ranges::all_of(text.changes, [&](const TextChange& change) { return change.old.a == *read.shownSize; });
+    // In this order: a writer that has just ended has left another state of the file.
+    const bool isOpenToWriters = isBeingWritten(read.pathUtf8);
+    read.changedMeanwhile = hasChangedSinceTheStart(read);
+    read.isHalfWritten = !hasOnlyGrown && (isOpenToWriters || read.changedMeanwhile);
+
     int64_t characters = 0;
     for (const TextChange& change : text.changes)
         characters += change.fresh.size();
@@ -198,6 +212,16 @@ std::optional<file_info> examineFile(const std::string& path)
 bool isSameState(const file_info& before, const file_info& after)
 {
     return before.size == after.size && before.mtime == after.mtime;
+}
+
+bool isBeingWritten(const std::string& path)
+{
+    uint64_t size = 0;
+    const unique_fd file = open_regular_file(path.c_str(), &size);
+    // The system leases a file to a reader only while nobody writes to it. Whoever wants to write meanwhile waits for
+    // the end of the lease, which is that of this function. The signal that asks for it is one that is ignored.
+    return file && fcntl(file.get(), F_SETSIG, SIGURG) == 0 && fcntl(file.get(), F_SETLEASE, F_RDLCK) != 0 &&
+           errno == EAGAIN;
 }
 
 const NewSyntax* readDocument(ReadData& read)

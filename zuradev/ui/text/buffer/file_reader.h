@@ -38,12 +38,15 @@ struct ReadData
     bool askedForSyntax = false;
     const NewSyntax* awaitedGrammar = nullptr;
     bool changedMeanwhile = false;
+    bool isHalfWritten = false; // of a reload: another program is replacing the text, or has done so meanwhile
 };
 
 // The state of a file, without its name.
 std::optional<file_info> examineFile(const std::string& path);
 // Whether nobody has written to the file in between. A missing one has the size and the time of a default record.
 bool isSameState(const file_info& before, const file_info& after);
+// Whether a program has it open for writing. False where the file system does not tell.
+bool isBeingWritten(const std::string& path);
 
 // Reads the text. It waits for answers of the main thread, so it must not run there. What it answers is for queueRead.
 [[nodiscard]] const NewSyntax* readDocument(ReadData& read);

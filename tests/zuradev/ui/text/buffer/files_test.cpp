@@ -509,6 +509,25 @@ TEST_F(Files, ARevertToAFileThatHasGoneKeepsTheTextAsTheOnlyCopy)
     EXPECT_EQ(dir.read("file"), "old");
 }
 
+TEST_F(Files, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
+{
+    const std::string old = "one\ntwo\n", fresh = "first\none\ntwo\n";
+    open(old);
+    const auto reload = [&](const std::string& during) {
+        dir.write("file", "o");
+        static_cast<FileBufferSource*>(buffer->source())->firstLineCallback = [=, this](auto, auto&) {
+            dir.write("file", during);
+        };
+        buffer->revert();
+        finishReading();
+        return toUtf8(buffer->str());
+    };
+    EXPECT_EQ(reload(fresh), old);
+    EXPECT_TRUE(buffer->source()->hasChanged());
+    // Some files are written all the time.
+    EXPECT_EQ(reload(fresh), "o");
+}
+
 TEST_F(Files, UndoingAReloadBringsBackWhatCouldBeRedone)
 {
     open("old");
