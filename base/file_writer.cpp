@@ -192,7 +192,11 @@ bool file_writer::commit()
 bool file_writer::open_target(const char* path, int link_flag)
 {
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.
-    target = unique_fd(open(path, O_WRONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC | link_flag));
+    const int flags = O_WRONLY | O_NOCTTY | O_CLOEXEC | link_flag;
+    target = unique_fd(open(path, flags | O_NONBLOCK));
+    // Only a plain file can be leased to a reader, who gives it up when somebody waits for it.
+    if (!target && errno == EWOULDBLOCK)
+        target = unique_fd(open(path, flags));
     if (!target)
         return errno == ENOENT || (link_flag && errno == ELOOP);
     if (fcntl(target.get(), F_SETFL, 0) != 0 || fstat(target.get(), &target_status) != 0)

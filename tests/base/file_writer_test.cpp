@@ -4,6 +4,7 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/temp_dir.h"
 
+#include <csignal>
 #include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -340,6 +341,20 @@ TEST_F(FileWriter, NeverReplacesAReadOnlyFile)
     EXPECT_FALSE(save(file));
     EXPECT_EQ(reason, "Permission denied");
     EXPECT_EQ(dir.read("file"), "the old contents");
+}
+
+TEST_F(FileWriter, WaitsForAReaderWhoHasLeasedTheFile)
+{
+    unique_fd reader(open(file.c_str(), O_RDONLY));
+    ASSERT_EQ(fcntl(reader.get(), F_SETSIG, SIGURG), 0);
+    ASSERT_EQ(fcntl(reader.get(), F_SETLEASE, F_RDLCK), 0);
+    std::thread polite([&] {
+        while (fcntl(reader.get(), F_GETLEASE) == F_RDLCK)
+            std::this_thread::yield();
+        reader.close();
+    });
+    EXPECT_TRUE(save(file)) << reason;
+    polite.join();
 }
 
 TEST_F(FileWriter, WritesIntoAPipeAndDoesNotWaitForAReader)
