@@ -211,13 +211,12 @@ bool disk_check::respond(cause why, file_state file, const std::optional<file_in
     return true;
 }
 
-// In a new state of the file, what was passed over no longer counts.
 void disk_check::note_presence(bool is_there)
 {
-    const bool was_gone = source()->isGone();
+    if (is_there != source()->isGone())
+        return;
     source()->passedOver = is_there ? std::nullopt : std::optional(file_info());
-    if (source()->isGone() != was_gone)
-        announce_new_name(owner.get_buffer());
+    announce_new_name(owner.get_buffer());
 }
 
 void disk_check::reload(cause why, const file_info& now)

@@ -445,7 +445,8 @@ public:
         TextBuffer& buffer = document->get_buffer();
         const auto is_in_step = [&] {
             return !buffer.isReading() && toUtf8(buffer.str()) == shown &&
-                   document->is_dirty() == (typed > 0 || !on_disk) && buffer.source()->isGone() == !on_disk;
+                   document->is_dirty() == (typed > 0 || !on_disk) && buffer.source()->isGone() == !on_disk &&
+                   int(f.dialogs.shown.size()) == questions;
         };
         EXPECT_TRUE(run_until(is_in_step, std::chrono::seconds(10)))
             << done << ": \"" << toUtf8(buffer.str()) << "\" in place of \"" << shown << "\"";
@@ -462,8 +463,9 @@ private:
         int number;
     };
 
-    // Each has a length of its own.
-    version make_version() { return { "version " + std::string(size_t(++versions), '.'), versions }; }
+    // Each has a length of its own, also with what is typed into it: within a few milliseconds nothing else tells two
+    // states of a file apart.
+    version make_version() { return { "version " + std::string(size_t(++versions) * 50, '.'), versions }; }
 
     void rewrite()
     {
