@@ -180,13 +180,6 @@ void compareWithShownText(ReadData& read)
     text.changes = compareTexts({ *read.shownSize, shown },
                                 { storage.size(), [&](SelectionRegion region) { return storage.substr(region); } });
 
-    const bool hasOnlyGrown =
-        std::ranges::all_of(text.changes, [&](const TextChange& change) { return change.old.a == *read.shownSize; });
-    // In this order: a writer that has just ended has left another state of the file.
-    const bool isOpenToWriters = isBeingWritten(read.pathUtf8);
-    read.changedMeanwhile = hasChangedSinceTheStart(read);
-    read.isHalfWritten = !hasOnlyGrown && (isOpenToWriters || read.changedMeanwhile);
-
     int64_t characters = 0;
     for (const TextChange& change : text.changes)
         characters += change.fresh.size();
@@ -196,6 +189,17 @@ void compareWithShownText(ReadData& read)
     for (const TextChange& change : text.changes)
         text.replacements.push_back(storage.substr(change.fresh));
     text.storage->clear();
+}
+
+// Once the texts have been compared. What has only been added to needs no care.
+void lookForWriters(ReadData& read)
+{
+    const auto isAtTheEnd = [&](const TextChange& change) { return change.old.a == *read.shownSize; };
+    // In this order: a writer that has just ended has left another state of the file.
+    const bool isOpenToWriters = isBeingWritten(read.pathUtf8);
+    read.changedMeanwhile = hasChangedSinceTheStart(read);
+    read.isHalfWritten =
+        !std::ranges::all_of(read.text.changes, isAtTheEnd) && (isOpenToWriters || read.changedMeanwhile);
 }
 
 } // namespace
@@ -237,8 +241,11 @@ try
         read.error = readFile(read);
     if (read.awaitedGrammar)
         return read.awaitedGrammar;
-    if (read.shownSize && read.error == 0 && !read.cancelled)
-        compareWithShownText(read);
+    if (!read.shownSize || read.error != 0 || read.cancelled)
+        return nullptr;
+    compareWithShownText(read);
+    if (!read.contents)
+        lookForWriters(read);
     return nullptr;
 }
 catch (const std::exception&)
