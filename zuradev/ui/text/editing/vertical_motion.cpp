@@ -6,6 +6,7 @@
 #include "zuradev/ui/text/editing/selection_operations.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/layout/unicode_font.h"
+#include "zuradev/ui/text/render/token_renderer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -19,11 +20,19 @@ bool hasBlockCaret(const SP<TextBufferView>& view)
     return view->overwrite != view->style().inverseCaretState;
 }
 
-// Where a caret sets out: in its row, at the xpos that it remembers.
-point startOf(const SP<TextBufferView>& view, int64_t pos, double xpos)
+std::vector<CaretStart> startsOf(const SP<TextBufferView>& view, const std::vector<SelectionRegion>& carets)
 {
-    const point place = view->pointToView(pos, xpos);
-    return { xpos != noXpos ? xpos : place.x, place.y };
+    const std::vector<point> places = view->layout()->caretsToView(carets);
+    std::vector<CaretStart> starts;
+    starts.reserve(carets.size());
+    for (size_t i = 0; i < carets.size(); ++i)
+        starts.push_back({ carets[i].b, { carets[i].xpos != noXpos ? carets[i].xpos : places[i].x, places[i].y } });
+    return starts;
+}
+
+CaretStart startOf(const SP<TextBufferView>& view, int64_t pos, double xpos)
+{
+    return startsOf(view, { { pos, pos, xpos } }).front();
 }
 
 // The place of a text lies so far below the top of its row.
@@ -38,37 +47,71 @@ bool hasRow(const SP<TextBufferView>& view, double y)
     return y >= 0 && y - paddingAbove(view) < view->viewExtents().y - view->lineHeight() / 2;
 }
 
-// An offset at a soft wrap belongs to two rows, and the xpos may have the caret stand in the other one. From there the
-// next step would come to the same place again.
-int64_t keptInRow(const SP<TextBufferView>& view, int64_t pos, point aim)
+std::vector<int64_t> nearestTo(const SP<TextBufferView>& view, const std::vector<point>& aims)
 {
-    const double missed = aim.y - view->pointToView(pos, aim.x).y;
-    return std::abs(missed) < view->lineHeight() / 2 ? pos : step_point(view, pos, missed > 0);
+    std::vector<int64_t> found = view->layout()->viewToPoints(aims);
+    std::vector<SelectionRegion> carets;
+    carets.reserve(aims.size());
+    for (size_t i = 0; i < aims.size(); ++i)
+        carets.emplace_back(found[i], found[i], aims[i].x);
+
+    // An offset at a soft wrap belongs to two rows, and the xpos may have the caret stand in the other one. From there
+    // the next step would come to the same place again.
+    const std::vector<point> places = view->layout()->caretsToView(carets);
+    for (size_t i = 0; i < aims.size(); ++i)
+        if (const double missed = aims[i].y - places[i].y; std::abs(missed) >= view->lineHeight() / 2)
+            found[i] = step_point(view, found[i], missed > 0);
+    return found;
 }
 
 LineStep byLines(const SP<TextBufferView>& view, int lines, bool moveToLimit)
 {
-    return [&view, lines, moveToLimit](int64_t pos, point start) {
-        const int64_t limit = lines > 0 ? view->buffer()->size() : 0;
-        if (lines == 0 || (moveToLimit && pos == limit))
-            return pos;
+    return [&view, lines, moveToLimit](const std::vector<CaretStart>& starts) {
+        std::vector<point> aims;
+        aims.reserve(starts.size());
+        for (const CaretStart& start : starts)
+            aims.push_back(start.place + point{ 0, double(view->lineHeight()) * lines });
 
-        const point to{ start.x, start.y + double(view->lineHeight()) * lines };
-        const int64_t target = hasRow(view, to.y) ? keptInRow(view, view->viewToPoint(to), to) : pos;
-        return moveToLimit && target == pos ? limit : target;
+        const int64_t limit = lines > 0 ? view->buffer()->size() : 0;
+        std::vector<int64_t> targets = nearestTo(view, aims);
+        for (size_t i = 0; i < starts.size(); ++i)
+        {
+            const int64_t pos = starts[i].pos;
+            if (lines == 0 || !hasRow(view, aims[i].y))
+                targets[i] = pos;
+            if (lines != 0 && moveToLimit && targets[i] == pos)
+                targets[i] = limit;
+        }
+        return targets;
     };
 }
 
 SelectionSet steppedSelection(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step)
 {
-    return mapRegions(view->selectionSet(), [&](SelectionRegion region) {
+    const SelectionSet& selection = view->selectionSet();
+    const int64_t size = view->buffer()->size();
+    std::vector<SelectionRegion> regions, carets;
+    regions.reserve(selection.size());
+    carets.reserve(selection.size());
+    for (SelectionRegion region : selection)
+    {
         if (!extend && !region.empty())
             region = collapsed(region, !upward);
-        const int covered = region.b > region.a && hasBlockCaret(view) ? 1 : 0;
-        const int64_t from = region.b - covered;
-        const point start = startOf(view, from, region.xpos);
-        return withCaret(region, extend, std::min(step(from, start) + covered, view->buffer()->size()), start.x);
-    });
+        const int64_t from = region.b - (region.b > region.a && hasBlockCaret(view));
+        regions.push_back(region);
+        carets.emplace_back(from, from, region.xpos);
+    }
+
+    const std::vector<CaretStart> starts = startsOf(view, carets);
+    const std::vector<int64_t> targets = step(starts);
+    SelectionSet stepped;
+    stepped.reserve(regions.size());
+    for (size_t i = 0; i < regions.size(); ++i)
+    {
+        const int64_t covered = regions[i].b - starts[i].pos;
+        stepped.add(withCaret(regions[i], extend, std::min(targets[i] + covered, size), starts[i].place.x));
+    }
+    return stepped;
 }
 
 // One axis of a translation after scrolling by units, or by as many whole ones as fit into the page.
@@ -87,7 +130,7 @@ void pullCaretIntoSight(const SP<TextBufferView>& view, SelectionRegion caret)
     const double bottom =
         std::floor(view->screenToView(corner + point{ 0, view->viewport.height }).y / height) * height;
 
-    const point start = startOf(view, caret.b, caret.xpos);
+    const point start = startOf(view, caret.b, caret.xpos).place;
     const double row = start.y - paddingAbove(view);
     const double nearest = std::clamp(row, top, std::max(top, bottom - height));
     if (nearest == row)
@@ -157,7 +200,7 @@ void resetXPositions(const SP<TextBufferView>& view)
 
 int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int lines, bool moveToLimit, double xpos)
 {
-    return byLines(view, lines, moveToLimit)(pos, startOf(view, pos, xpos));
+    return byLines(view, lines, moveToLimit)({ startOf(view, pos, xpos) }).front();
 }
 
 bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step)
@@ -172,7 +215,7 @@ bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool
 bool canAdjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool /*upward*/, const LineStep& step)
 {
     const auto moves = [&](SelectionRegion region) {
-        return (!extend && !region.empty()) || step(region.b, startOf(view, region.b, region.xpos)) != region.b;
+        return (!extend && !region.empty()) || step({ startOf(view, region.b, region.xpos) }).front() != region.b;
     };
     return std::ranges::any_of(view->selectionSet(), moves);
 }

@@ -22,6 +22,12 @@ void resetXPositions(const SP<TextBufferView>& view);
 
 // What the motions are made of.
 int64_t _shiftTextPointByLines(const SP<TextBufferView>& view, int64_t pos, int lines, bool moveToLimit, double xpos);
-using LineStep = std::function<int64_t(int64_t pos, point start)>;
+struct CaretStart
+{
+    int64_t pos;
+    point place; // in its row, at the xpos that it remembers
+};
+// Answers where each of the carets comes to.
+using LineStep = std::function<std::vector<int64_t>(const std::vector<CaretStart>&)>;
 bool adjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step);
 bool canAdjustSelectionVertically(const SP<TextBufferView>& view, bool extend, bool upward, const LineStep& step);

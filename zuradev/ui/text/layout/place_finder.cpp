@@ -56,8 +56,7 @@ point PlaceFinder::findRowTop(int64_t offset, double xpos)
 
 void PlaceFinder::goToToken(int64_t offset)
 {
-    assert(offset >= tokenStart);
-    if (offset >= bufferEnd)
+    if (offset < std::exchange(reached, offset) || offset >= bufferEnd)
     {
         tokenStart = 0;
         line = {};

@@ -3,7 +3,7 @@
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
 #include "zuradev/ui/text/token/token_sequence.h"
 
-// Finds the places of offsets in a layout that is up to date. They are asked for in the order of the text, and each
+// Finds the places of offsets in a layout that is up to date. When they are asked for in the order of the text, each
 // line is laid out once, however many of them lie in it.
 class PlaceFinder
 {
@@ -59,6 +59,7 @@ private:
     const FontLayoutInfo& fontLayout;
     const TokenBuffer* buffer = nullptr;
     int64_t bufferEnd = 0;
+    int64_t reached = 0; // the last offset
 
     // The token that holds the offset
     int64_t tokenStart = 0;

@@ -2,6 +2,7 @@
 
 #include "zuradev/ui/text/layout/area_visitor.h"
 #include "zuradev/ui/text/layout/place_finder.h"
+#include "zuradev/ui/text/layout/view_to_point_extractor.h"
 
 namespace
 {
@@ -60,7 +61,7 @@ std::vector<point> TextLayout::caretsToView(const std::vector<SelectionRegion>& 
 {
     if (regions.empty())
         return {};
-    PlaceFinder finder(storage_, prepare(storage_.clamped(regions.back().b) + 1));
+    PlaceFinder finder(storage_, prepare(storage_.clamped(std::ranges::max(regions, {}, &SelectionRegion::b).b) + 1));
     std::vector<point> places;
     places.reserve(regions.size());
     for (const SelectionRegion& region : regions)
@@ -71,6 +72,19 @@ std::vector<point> TextLayout::caretsToView(const std::vector<SelectionRegion>& 
 int64_t TextLayout::viewToPoint(const point& p)
 {
     return storage_.viewToPoint(ensureLayoutHandle(), p);
+}
+
+std::vector<int64_t> TextLayout::viewToPoints(const std::vector<point>& points)
+{
+    if (points.empty())
+        return {};
+    const auto [highest, lowest] = std::ranges::minmax(points, {}, &point::y);
+    OffsetFinder finder(storage_, prepare(0), highest.y, lowest.y);
+    std::vector<int64_t> offsets;
+    offsets.reserve(points.size());
+    for (const point& p : points)
+        offsets.push_back(finder.find(p));
+    return offsets;
 }
 
 unsigned TextLayout::prepare(int64_t lexingBound)

@@ -23,9 +23,11 @@ public:
 
     // As those of the storage, on whole pixels.
     point pointToView(int64_t offset, double xpos = SelectionRegion::noXpos);
-    // Those of the carets of many regions, which are in the order of the text, in one walk.
+    // Those of the carets of many regions, in one walk when they are in the order of the text.
     std::vector<point> caretsToView(const std::vector<SelectionRegion>& regions);
     int64_t viewToPoint(const point& p);
+    // Those of many points, in one walk when they come from top to bottom.
+    std::vector<int64_t> viewToPoints(const std::vector<point>& points);
 
     // For a walk over the tree: lexes up to the offset, brings the layout up to date and answers its id.
     unsigned prepare(int64_t lexingBound);

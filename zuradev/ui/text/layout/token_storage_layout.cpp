@@ -179,7 +179,5 @@ point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
 int64_t TokenStorage::viewToPoint(unsigned id, const point& p)
 {
     updateLayout();
-    ViewToPointExtractor extractor(*this, id, p);
-    buffers.root()->visitBuffers(extractor);
-    return clamped(extractor.nearest().value_or(p.y > 0 ? size() : 0));
+    return OffsetFinder(*this, id, p.y, p.y).find(p);
 }

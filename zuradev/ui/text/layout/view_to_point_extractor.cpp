@@ -7,100 +7,61 @@ namespace
 constexpr double pointerBias = 1;
 constexpr double rowTolerance = 0.001;
 
-} // namespace
+// Each row has a boundary, so none that lies further away than this many others can be the nearest.
+constexpr double rowsAround = 3;
 
-// Far to the side all boundaries would be equally near, once their distances are rounded.
-TrackingTextRenderer::TrackingTextRenderer(const FontLayoutInfo& fontLayout, point target)
-    : fontLayout(fontLayout), lineAdvance(fontLayout.lineAdvance()),
-      targetX(std::clamp(target.x - pointerBias, -1.0, 1e13)), targetY(target.y)
-{}
+} // namespace
 
 void TrackingTextRenderer::emit(point p, double xEnd, zevur::usubstring text)
 {
-    if (text.empty())
+    if (text.empty() || p.y < top)
         return;
-    int64_t offset = tokenOffset + (text.begin() - currentToken->text().begin());
-    if (text.front() == '\t')
-        return offerEnds(p.y, { p.x, xEnd }, { offset, offset + 1 });
-    if (text.front() == '\n')
-    {
-        // The row after a line feed may have no piece of its own.
-        if (considerRow(p.y))
-            offer(p.x, offset);
-        if (considerRow(p.y + lineAdvance))
-            offer(0, offset + 1);
-        return;
-    }
-
-    if (!considerRow(p.y))
-        return;
-    offer(p.x, offset);
-    for (wchar_t c : text)
-        offer(p.x += fontLayout.font->charWidth(c), ++offset);
+    const int64_t offset = tokenOffset + (text.begin() - currentToken->text().begin());
+    pieces.push_back({ p, xEnd, text, { offset, offset + int64_t(text.size()) } });
 }
 
-// No piece need stand beside a marker, as at the ends of the text or between two folds.
 void TrackingTextRenderer::recordFoldMarker(double x, double textTop, double width)
 {
-    offerEnds(textTop, { x, x + width }, folds->current());
+    if (textTop >= top)
+        pieces.push_back({ { x, textTop }, x + width, {}, folds->current() });
 }
 
-void TrackingTextRenderer::offerEnds(double textTop, RowStretch stretch, SelectionRegion text)
-{
-    if (!considerRow(textTop))
-        return;
-    offer(stretch.x0, text.a);
-    offer(stretch.x1, text.b);
-}
-
-bool TrackingTextRenderer::considerRow(double textTop)
-{
-    const double centre = textTop + 0.5 * lineAdvance;
-    if (!(std::abs(centre - targetY) < std::abs(bestLineCentre - targetY) + rowTolerance))
-        return false;
-    if (std::exchange(bestLineCentre, centre) != centre)
-        bestX = nowhere;
-    return true;
-}
-
-void TrackingTextRenderer::offer(double x, int64_t offset)
-{
-    if (std::abs(x - targetX) > std::abs(bestX - targetX))
-        return;
-    best = offset;
-    bestX = x;
-}
-
-ViewToPointExtractor::ViewToPointExtractor(const LayoutTracker& tracker, unsigned layout, point p)
-    : CharacterAccumulatingVisitor({ tracker, layout, { p.x, p.y, p.x + 1, p.y + 1 } }), renderer(info.fontLayout, p),
-      wrapper(info, tracker.widthFont(), renderer)
+OffsetFinder::OffsetFinder(const TokenSequence& text, unsigned layout, double top, double bottom)
+    : text(text), layout(layout), top(top), bottom(bottom),
+      lineAdvance(text.layoutInfo(layout).fontLayout.lineAdvance()), renderer(top - rowsAround * lineAdvance),
+      wrapper(text.layoutInfo(layout), text.widthFont(), renderer)
 {
     renderer.folds = &wrapper.foldCursor();
 }
 
-bool ViewToPointExtractor::takesUnread(const BufferSpan& span)
+int64_t OffsetFinder::find(point p)
 {
-    if (skips(span))
-        return true;
-    const std::optional<RowStretch> stretch = stretchBesideArea(span);
-    if (stretch)
-        renderer.offerEnds(y + info.fontLayout.linePaddingTop, *stretch, { offset, offset + span.characters });
-    return stretch.has_value();
+    std::swap(around, aroundLast);
+    around.clear();
+    ViewToPointExtractor extractor(*this, p);
+    text.tokens().root()->visitBuffers(extractor);
+    return text.clamped(extractor.nearest().value_or(p.y > 0 ? text.size() : 0));
 }
 
-void ViewToPointExtractor::visitTokens(const TokenBuffer& buffer)
+const OffsetFinder::Pieces& OffsetFinder::layOut(const TokenBuffer& buffer, double y, int64_t offset)
 {
+    const auto known = std::ranges::find(aroundLast, &buffer, &LaidOut::buffer);
+    if (known != aroundLast.end())
+        return around.emplace_back(std::move(*known)).pieces;
+
     wrapper.resume(buffer.layouts[layout].start, y, offset, buffer);
-    for (uint32_t i = passLinesAbove(buffer); i < buffer.tokenCount() && wrapper.y < area.y1 + lineAdvance; ++i)
+    for (uint32_t i = passLinesAbove(buffer, y, offset);
+         i < buffer.tokenCount() && wrapper.y < bottom + 1 + lineAdvance; ++i)
     {
         renderer.currentToken = &buffer[i];
         renderer.tokenOffset = wrapper.position;
         wrapper.processToken(&buffer[i]);
     }
+    return around.emplace_back(&buffer, std::exchange(renderer.pieces, {})).pieces;
 }
 
-// Lines that end well above the point need no layout. Answers the first token behind them.
-uint32_t ViewToPointExtractor::passLinesAbove(const TokenBuffer& buffer)
+// Lines that end well above the points need no layout. Answers the first token behind them.
+uint32_t OffsetFinder::passLinesAbove(const TokenBuffer& buffer, double y, int64_t offset)
 {
     const LayoutExtents& extents = buffer.layouts[layout].own;
     if (extents.wrapped || extents.folded)
@@ -108,7 +69,7 @@ uint32_t ViewToPointExtractor::passLinesAbove(const TokenBuffer& buffer)
     uint32_t lineIndex = 0;
     int64_t lineOffset = offset, position = offset;
     double lineTop = y;
-    for (uint32_t i = 0; i < buffer.tokenCount() && lineTop + 2 * lineAdvance < area.y0; ++i)
+    for (uint32_t i = 0; i < buffer.tokenCount() && lineTop + 2 * lineAdvance < top; ++i)
     {
         position += buffer[i].length();
         if (!buffer[i].isNewline())
@@ -120,4 +81,78 @@ uint32_t ViewToPointExtractor::passLinesAbove(const TokenBuffer& buffer)
     if (lineIndex > 0)
         wrapper.resume(WrapState(), lineTop, lineOffset, buffer, lineIndex);
     return lineIndex;
+}
+
+// Far to the side all boundaries would be equally near, once their distances are rounded.
+ViewToPointExtractor::ViewToPointExtractor(OffsetFinder& finder, point p)
+    : CharacterAccumulatingVisitor({ finder.text, finder.layout, { p.x, p.y, p.x + 1, p.y + 1 } }), finder(finder),
+      targetX(std::clamp(p.x - pointerBias, -1.0, 1e13)), targetY(p.y)
+{}
+
+bool ViewToPointExtractor::takesUnread(const BufferSpan& span)
+{
+    if (skips(span))
+        return true;
+    const std::optional<RowStretch> stretch = stretchBesideArea(span);
+    if (stretch)
+        offerEnds(y + info.fontLayout.linePaddingTop, *stretch, { offset, offset + span.characters });
+    return stretch.has_value();
+}
+
+void ViewToPointExtractor::visitTokens(const TokenBuffer& buffer)
+{
+    const auto& pieces = finder.layOut(buffer, y, offset);
+    const double reach = rowsAround * lineAdvance;
+    auto piece = std::ranges::partition_point(pieces, [&](const auto& other) { return other.at.y < targetY - reach; });
+    for (; piece != pieces.end() && piece->at.y < targetY + reach; ++piece)
+        offerPiece(*piece);
+}
+
+void ViewToPointExtractor::offerPiece(const TrackingTextRenderer::Piece& piece)
+{
+    auto [at, xEnd, text, characters] = piece;
+    // No piece need stand beside a fold marker, as at the ends of the text or between two folds.
+    if (text.empty() || text.front() == '\t')
+        return offerEnds(at.y, { at.x, xEnd }, characters);
+    if (text.front() == '\n')
+    {
+        // The row after a line feed may have no piece of its own.
+        if (considerRow(at.y))
+            offer(at.x, characters.a);
+        if (considerRow(at.y + lineAdvance))
+            offer(0, characters.b);
+        return;
+    }
+
+    if (!considerRow(at.y))
+        return;
+    offer(at.x, characters.a);
+    for (const wchar_t c : text)
+        offer(at.x += info.fontLayout.font->charWidth(c), ++characters.a);
+}
+
+void ViewToPointExtractor::offerEnds(double textTop, RowStretch stretch, SelectionRegion text)
+{
+    if (!considerRow(textTop))
+        return;
+    offer(stretch.x0, text.a);
+    offer(stretch.x1, text.b);
+}
+
+bool ViewToPointExtractor::considerRow(double textTop)
+{
+    const double centre = textTop + 0.5 * lineAdvance;
+    if (!(std::abs(centre - targetY) < std::abs(bestLineCentre - targetY) + rowTolerance))
+        return false;
+    if (std::exchange(bestLineCentre, centre) != centre)
+        bestX = nowhere;
+    return true;
+}
+
+void ViewToPointExtractor::offer(double x, int64_t offset)
+{
+    if (std::abs(x - targetX) > std::abs(bestX - targetX))
+        return;
+    best = offset;
+    bestX = x;
 }

@@ -1,3 +1,4 @@
+#include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/horizontal_motion.h"
@@ -165,6 +166,45 @@ TEST_F(Motion, GoesUpAndDown)
     EXPECT_FALSE(canShiftSelectionRegionsVertically(f.view, false, false));
     EXPECT_TRUE(canShiftSelectionRegionsVertically(f.view, false, true));
     EXPECT_TRUE(canShiftSelectionRegionsVertically(f.view, true, false));
+}
+
+// Many carets share the questions about where they stand.
+TEST_F(Motion, MovesEachOfManyCaretsAsIfAlone)
+{
+    static const std::string parts[] = { "1,2,3,4,5,6,7,8,9,", "word ", "\t", "\n", "\n\t", "a_word_without_an_end" };
+    random_input random;
+    do
+    {
+        std::string text;
+        for (size_t count = random.below(400); count > 0; --count)
+            text += random.pick(parts);
+        view_fixture f(text, "{'word_wrap': true}");
+        f.resize(double(60 + random.below(300)), 100);
+        f.view->overwrite = random.one_in(4);
+
+        const auto somewhere = [&] { return int64_t(random.below(text.size() + 1)); };
+        const std::vector<SelectionRegion> folds = { { somewhere(), somewhere() }, { somewhere(), somewhere() } };
+        SelectionSet regions;
+        for (size_t count = random.below(60) + 1; count > 0; --count)
+        {
+            const int64_t pos = somewhere(), anchor = random.one_in(3) ? (19 * pos + somewhere()) / 20 : pos;
+            regions.add({ anchor, pos, random.one_in(2) ? double(random.below(400)) : SelectionRegion::noXpos });
+        }
+
+        const bool forward = random.one_in(2), extend = random.one_in(3), toLimit = random.one_in(3);
+        const bool folded = random.one_in(2);
+        const auto moved = [&](const SelectionSet& from) {
+            if (folded)
+                f.view->fold(folds); // showing a caret has unfolded what hid it
+            f.view->mutableSelectionSet() = from;
+            shiftSelectionRegionsVertically(f.view, forward, extend, toLimit);
+            return f.view->selectionSet();
+        };
+        SelectionSet expected;
+        for (const SelectionRegion region : regions)
+            expected.add(moved(SelectionSet(region)).front());
+        ASSERT_EQ(moved(regions), expected) << text;
+    } while (random.has_time());
 }
 
 TEST_F(Motion, TurnsPages)

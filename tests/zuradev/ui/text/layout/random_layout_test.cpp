@@ -296,6 +296,7 @@ protected:
         std::vector<SelectionRegion> carets;
         for (const SelectionRegion region : someRegions())
             carets.emplace_back(region.a, region.b, random.one_in(2) ? double(random.below(400)) : -1);
+        std::swap(carets[random.below(carets.size())], carets[random.below(carets.size())]); // any order will do
         const std::vector<point> places = layout.caretsToView(carets);
         ASSERT_EQ(places.size(), carets.size());
         for (size_t i = 0; i < carets.size(); ++i)
@@ -312,6 +313,20 @@ protected:
         }
     }
 
+    // Each point as if it were asked for alone.
+    void comparePoints(TextLayout& layout, point extents)
+    {
+        std::vector<point> points;
+        for (int i = 0; i < 50; ++i)
+            points.push_back({ double(random.below(size_t(extents.x) + 20)) - 5,
+                               double(random.below(size_t(extents.y) + 40)) - 20 });
+        if (random.one_in(2))
+            std::ranges::sort(points, {}, &point::y);
+        const std::vector<int64_t> offsets = layout.viewToPoints(points);
+        for (size_t i = 0; i < points.size(); ++i)
+            ASSERT_EQ(offsets[i], layout.viewToPoint(points[i])) << points[i];
+    }
+
     void compare(TextLayout& layout)
     {
         // Some of the layout is made from tokens that are still to be lexed again.
@@ -320,6 +335,7 @@ protected:
         const Reference reference(*storage, layout.info());
         ASSERT_EQ(layout.viewExtents(), reference.extents);
         ASSERT_NO_FATAL_FAILURE(comparePositions(layout, reference));
+        ASSERT_NO_FATAL_FAILURE(comparePoints(layout, reference.extents));
         ASSERT_NO_FATAL_FAILURE(compareArea(layout, reference));
         const std::vector<RegionCharacters::Character> all = charactersByOffset(reference, layout.info());
         ASSERT_NO_FATAL_FAILURE(compareRegions(layout, all));
