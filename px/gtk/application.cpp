@@ -9,6 +9,7 @@
 #include "base/path.h"
 #include "base/process_locale.h"
 #include "px/gtk/application_state.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/native_window.h"
 #include "px/gtk/request_listener.h"
 #include "px/gtk/run_loop.h"
@@ -96,10 +97,10 @@ void listen_for_quit_signals()
         return;
 
     const auto on_signal = [](void*) -> gboolean {
-        px_set_timeout(ask_to_quit, 0);
+        px_set_timeout([] { run_after_early_keys(ask_to_quit); }, 0);
         return G_SOURCE_CONTINUE;
     };
-    // After the keys that wait already: what was typed while the editor was busy is to be kept too.
+    // After the keys that the X server has sent already.
     for (int number : { SIGTERM, SIGINT, SIGHUP })
         g_unix_signal_add_full(G_PRIORITY_HIGH_IDLE, number, on_signal, nullptr, nullptr);
 }

@@ -143,6 +143,13 @@ bool has_early_press()
     return std::ranges::any_of(g_early_keys, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
 }
 
+void run_after_early_keys(std::function<void()> request)
+{
+    if (!has_early_press())
+        return request();
+    px_set_timeout([request = std::move(request)] { run_after_early_keys(request); }, 0);
+}
+
 void await_focus(GtkWindow* window)
 {
     // Once a window is on the screen, the focus does not take long.

@@ -4,12 +4,16 @@
 
 #include "px/gtk/native_window.h"
 
+#include <functional>
+
 // Delivers the key, now or later.
 void take_key(GdkEvent* event);
 // Delivers those whose time has come. For every moment at which that may be so.
 void deliver_early_keys();
 // Whether a press is among them.
 bool has_early_press();
+// For a request to close or to quit: what was typed before it is still for the text. Runs at once when none waits.
+void run_after_early_keys(std::function<void()> request);
 
 // The window has asked for the focus. Until it has that, keys still reach the one before it.
 void await_focus(GtkWindow* window);

@@ -42,6 +42,9 @@ void dispatch(GdkEvent* event)
 {
     if (is_key(*event))
         return take_key(event);
+    if (event->type == GDK_DELETE)
+        return run_after_early_keys(
+            [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);

@@ -81,7 +81,8 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         ASSERT_TRUE(title_becomes("untitled"));
         // An editor that is busy comes to the keys first. The second command shows that they have arrived.
         editor->send(SIGSTOP);
-        xdotool("key alt+1 getactivewindow");
+        xdotool("key alt+1 ctrl+f Escape BackSpace BackSpace BackSpace type ted");
+        xdotool("getactivewindow");
         editor->send(SIGTERM);
         editor->send(SIGCONT);
     };
