@@ -42,7 +42,8 @@ void dispatch(GdkEvent* event)
 {
     if (is_key(*event))
         return take_key(event);
-    if (event->type == GDK_DELETE)
+    // Behind a dialog it is GTK's to refuse.
+    if (event->type == GDK_DELETE && !gtk_grab_get_current())
         return run_after_early_keys(
             [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
     if (event->type == GDK_BUTTON_PRESS)

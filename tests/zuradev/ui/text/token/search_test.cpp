@@ -153,12 +153,12 @@ TEST_F(Search, GivesUpWhenItsTimeIsUp)
     const time_limit limit(std::chrono::milliseconds(20));
     try
     {
-        storage.findFrom(L"a*[bc]", 0, 0);
+        storage.findFrom(L"a[ab]*[cd]", 0, 0);
         FAIL() << "it took no time";
     }
     catch (const SearchGivenUp& failure)
     {
-        EXPECT_THAT(failure.what(), EndsWith("in regular expression a*[bc]"));
+        EXPECT_THAT(failure.what(), EndsWith("in regular expression a[ab]*[cd]"));
     }
 }
 
