@@ -2,6 +2,7 @@
 #include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/token/storage_test.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/token/search_pattern.h"
 #include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 
@@ -317,4 +318,45 @@ TEST_F(Search, AgreesWithAFlatTextAcrossNodes)
         EXPECT_EQ(findAll(pattern), findInString(text, boost::wregex(pattern))) << pattern;
     for (const std::wstring& literal : { std::wstring(L"b.a"), std::wstring(L"aa"), text.substr(9000, 12'000) })
         EXPECT_EQ(findAll(literal, LITERAL), findInString(text, boost::wregex(literal, boost::wregex::literal)));
+}
+
+// A wrong guess at what every match holds, or at which lines it needs, would lose matches.
+TEST_F(Search, ByAnyExpressionAgreesWithAFlatText)
+{
+    const std::wstring characters[] = { L"a", L"b", L"ab", L"1", L" ", L"\n", L".", L"}", L"k", L"\u212A", L"é", L"É" };
+    const std::wstring items[] = { L"a",    L"b",    L"ab",    L"1",     L"\\.",      L"K",     L"é",     L"}",
+                                   L"\n",   L"\\n",  L"\\s",   L"\\S",   L"\\w",      L"\\d",   L".",     L"|",
+                                   L"[ab]", L"[^a]", L"[ -~]", L"(a|b)", L"(?:b1)",   L"(?=b)", L"(?!a)", L"(?<=a)",
+                                   L"^",    L"$",    L"\\b",   L"\\B",   L"(?<=\\n)", L"(?=$)", L"\\<",   L"\\A" };
+    const std::wstring counts[] = { L"", L"", L"", L"", L"?", L"*", L"+", L"+?", L"{2}", L"{0,1}" };
+    random_input random;
+    while (random.has_time())
+    {
+        std::wstring text, pattern;
+        for (size_t count = random.below(60); count > 0; --count)
+            text += random.pick(characters);
+        for (size_t count = 1 + random.below(5); count > 0; --count)
+            pattern += random.pick(items) + random.pick(counts);
+        const unsigned flags = random.one_in(2) ? IGNORECASE : 0;
+        boost::wregex regex;
+        try
+        {
+            regex = compileSearchPattern(pattern, flags);
+        }
+        catch (const std::runtime_error&)
+        {
+            continue; // such as "a?*"
+        }
+
+        setText(text);
+        Regions all;
+        for (const SelectionRegion match : findInString(text, regex))
+            if (!match.empty() || all.empty() || all.back().b != match.a)
+                all.push_back(match);
+        ASSERT_EQ(findAll(pattern, flags), all) << toUtf8(pattern) << " in " << toUtf8(text);
+        const auto position = int64_t(random.below(text.size() + 2));
+        const auto after = std::ranges::lower_bound(all, position, {}, &SelectionRegion::a);
+        ASSERT_EQ(storage.findBefore(pattern, flags, position), after == all.begin() ? nothing : after[-1])
+            << toUtf8(pattern) << " before " << position << " in " << toUtf8(text);
+    }
 }
