@@ -1,9 +1,12 @@
 #include "zuradev/ui/text/editing/find_replace.h"
 
+#include "base/process_locale.h"
+#include "tests/support/random_input.h"
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 
+#include <cwctype>
 #include <gmock/gmock.h>
 
 namespace
@@ -25,6 +28,58 @@ Operation replaceEach(const wchar_t* text, const wchar_t* format, unsigned flags
 {
     return with(replaceAll, within, text, format, flags);
 }
+
+// The same searches, character by character.
+struct SlowSearch
+{
+    bool isWord(SelectionRegion range, int64_t at) const
+    {
+        const wchar_t c = range.a <= at && at < range.b ? text[size_t(at)] : L' ';
+        return c == '_' || std::iswalnum(wint_t(c));
+    }
+
+    bool isAt(int64_t begin, SelectionRegion range) const
+    {
+        const int64_t end = begin + std::ssize(wanted);
+        const auto isSame = [&](wchar_t a, wchar_t b) {
+            return a == b || (!(flags & FIND_CASE_SENSITIVE) && std::towlower(wint_t(a)) == std::towlower(wint_t(b)));
+        };
+        const auto isEdge = [&](int64_t at) { return isWord(range, at - 1) != isWord(range, at); };
+        return end <= range.b && std::equal(wanted.begin(), wanted.end(), text.begin() + begin, isSame) &&
+               (!(flags & FIND_WHOLE_WORD) || (isEdge(begin) && isEdge(end)));
+    }
+
+    std::vector<SelectionRegion> matchesFrom(int64_t start) const
+    {
+        std::vector<SelectionRegion> found;
+        for (const SelectionRegion region : within.empty() ? SelectionSet({ 0, std::ssize(text) }) : within)
+            for (int64_t at = std::max(region.begin(), start); at < region.end(); ++at)
+                if (isAt(at, { region.begin(), region.end() }))
+                {
+                    found.emplace_back(at, at + std::ssize(wanted));
+                    at = found.back().b - 1;
+                }
+        return found;
+    }
+
+    // Behind the selection or, backwards, before it.
+    std::optional<SelectionRegion> next(SelectionRegion selected) const
+    {
+        const std::vector<SelectionRegion> all = matchesFrom(0);
+        // A search forwards begins here, and so may find one that overlaps those of a search from the start.
+        const std::vector<SelectionRegion> behind = within.empty() ? matchesFrom(selected.end()) : all;
+        const bool reverse = flags & FIND_REVERSE;
+        const auto found = std::ranges::lower_bound(reverse ? all : behind, reverse ? selected.begin() : selected.end(),
+                                                    {}, &SelectionRegion::a);
+        if (reverse ? found != all.begin() : found != behind.end())
+            return reverse ? found[-1] : *found;
+        return all.empty() || !(flags & FIND_WRAP) ? std::nullopt : std::optional(reverse ? all.back() : all.front());
+    }
+
+    std::wstring text, wanted;
+    unsigned flags = 0;
+    SelectionSet within;
+};
 
 class Find : public testing::Test
 {
@@ -122,6 +177,66 @@ TEST_F(Find, SaysWhatIsWrongWithAPattern)
         EXPECT_EQ(f.marked(), text);
         EXPECT_THAT(status(), testing::HasSubstr(message));
     }
+}
+
+TEST_F(Find, AgreesWithASlowSearch)
+{
+    init_process_locale();
+    // Some of these letters share a small one.
+    static const std::wstring pieces[] = { L"a", L"A", L"ab ", L"\n", L"_", L".", L"(",          L"$1",
+                                           L"ß", L"ẞ", L"İ",   L"i",  L"I", L"ı", L"k",          L"\u212A",
+                                           L"é", L"É", L"σ",   L"ς",  L"Σ", L"ǅ", L"\U00010400", L"\U00010428" };
+    random_input random;
+    view_fixture f;
+    do
+    {
+        const size_t kinds = 1 + random.below(6), first = random.below(std::size(pieces));
+        const auto someText = [&](size_t count) {
+            std::wstring text;
+            while (count-- > 0)
+                text += pieces[(first + random.below(kinds)) % std::size(pieces)];
+            return text;
+        };
+        SlowSearch slow{ someText(random.below(30)), someText(1 + random.below(3)) };
+        for (const unsigned flag : { FIND_CASE_SENSITIVE, FIND_WHOLE_WORD, FIND_REVERSE, FIND_WRAP })
+            slow.flags |= random.one_in(2) ? flag : 0;
+        const auto somewhere = [&] { return int64_t(random.below(slow.text.size() + 1)); };
+        for (size_t count = random.below(4); count > 0; --count)
+            slow.within.add({ somewhere(), somewhere() });
+        slow.within.removeEmptySelectionRegions();
+        const SelectionRegion selected(somewhere(), somewhere());
+
+        f.reset("");
+        f.buffer->storage().insertCharacters(0, slow.text);
+        const auto select = [&] { f.view->mutableSelectionSet() = SelectionSet(selected); };
+        const auto expectSelected = [&](const std::vector<SelectionRegion>& expected) {
+            const SelectionSet& found = f.view->selectionSet();
+            EXPECT_EQ(std::vector(found.begin(), found.end()), expected)
+                << toUtf8(slow.wanted) << " with " << slow.flags << " from " << selected << " in " << toUtf8(slow.text)
+                << testing::PrintToString(std::vector(slow.within.begin(), slow.within.end()));
+        };
+        select();
+        find(f.view, slow.within, slow.wanted, slow.flags);
+        expectSelected({ slow.next(selected).value_or(selected) });
+
+        const std::vector<SelectionRegion> all = slow.matchesFrom(0);
+        select();
+        findAll(f.view, slow.within, slow.wanted, slow.flags);
+        expectSelected(all.empty() ? std::vector{ selected } : all);
+
+        const std::wstring format = someText(random.below(4));
+        std::wstring replaced = slow.text;
+        for (size_t i = all.size(); i-- > 0;)
+            replaced.replace(size_t(all[i].a), slow.wanted.size(), format);
+        select();
+        replaceAll(f.view, slow.within, slow.wanted, format, slow.flags);
+        EXPECT_EQ(f.text(), toUtf8(replaced));
+        if (all.empty())
+            continue;
+        f.buffer->undo();
+        EXPECT_EQ(f.text(), toUtf8(slow.text));
+        expectSelected({ selected });
+    } while (random.has_time() && !HasFailure());
 }
 
 } // namespace
