@@ -63,6 +63,17 @@ command_list unattended_commands(zuradev_text_control* control)
     return commands;
 }
 
+void select_anything(command_fixture& f, random_input& random, size_t regions)
+{
+    const auto position = [&] { return int64_t(random.below(size_t(f.buffer->size()) + 1)); };
+    f.view->mutableSelectionSet().clear();
+    for (; regions > 0; --regions)
+    {
+        const int64_t anchor = position();
+        f.view->mutableSelectionSet().add({ anchor, random.one_in(3) ? position() : anchor });
+    }
+}
+
 void start_document(command_fixture& f, random_input& random)
 {
     std::string text;
@@ -71,12 +82,7 @@ void start_document(command_fixture& f, random_input& random)
     f.reset(text);
 
     const auto position = [&] { return int64_t(random.below(size_t(f.buffer->size()) + 1)); };
-    f.view->mutableSelectionSet().clear();
-    for (size_t n = random.below(5); n > 0; --n)
-    {
-        const int64_t anchor = position();
-        f.view->mutableSelectionSet().add({ anchor, random.one_in(3) ? position() : anchor });
-    }
+    select_anything(f, random, random.below(5));
     if (random.one_in(3))
         f.view->fold(SelectionRegion(position(), position()));
 }
@@ -147,6 +153,55 @@ TEST_F(RandomCommands, KeepTheDocumentSoundAndCanAllBeUndone)
         drain_main_queue();
     } while (random.has_time());
     g_macro.clear();
+}
+
+// What has been found out for one caret may serve the next.
+TEST_F(RandomCommands, MoveEachOfManyCaretsAsIfAlone)
+{
+    const char* const motions[] = {
+        "move {'by': 'characters'",
+        "move {'by': 'words'",
+        "move {'by': 'word_ends'",
+        "move {'by': 'word_boundaries'",
+        "move {'by': 'subwords'",
+        "move {'by': 'subword_ends'",
+        "move {'by': 'lines'",
+        "move {'by': 'stops', 'word_begin': true, 'punct_end': true",
+        "move_to {'to': 'bol'",
+        "move_to {'to': 'eol'",
+        "move_to {'to': 'hardeol'",
+        "move_to {'to': 'brackets'",
+        "expand_selection {'to': 'word'",
+        "expand_selection {'to': 'line'",
+        "expand_selection {'to': 'scope'",
+        "expand_selection {'to': 'brackets'",
+        "expand_selection {'to': 'indentation'",
+    };
+    random_input random;
+    command_fixture f("", "{'syntax': 'Packages/C++/C.tmLanguage', 'wrap_width': 10}", { "C++" });
+    do
+    {
+        f.set(random.one_in(2) ? "{'word_wrap': true}" : "{'word_wrap': false}");
+        start_document(f, random);
+        const SelectionSet folds = f.view->foldedRegions();
+        select_anything(f, random, 2 + random.below(10));
+        const SelectionSet carets = f.view->selectionSet();
+        const std::string before = f.marked();
+
+        const std::string motion = random.pick(motions) + std::string(", 'forward': ") +
+                                   (random.one_in(2) ? "true" : "false") +
+                                   ", 'extend': " + (random.one_in(2) ? "true}" : "false}");
+        const auto moved = [&](const SelectionSet& from) {
+            f.view->fold({ folds.begin(), folds.end() }); // showing a caret has unfolded what hid it
+            f.view->mutableSelectionSet() = from;
+            f[motion].run();
+            return f.view->selectionSet();
+        };
+        SelectionSet expected;
+        for (const SelectionRegion caret : carets)
+            expected.addAll(moved(SelectionSet(caret)));
+        ASSERT_EQ(moved(carets), expected) << motion << " from " << before;
+    } while (random.has_time());
 }
 
 } // namespace
