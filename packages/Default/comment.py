@@ -9,6 +9,9 @@ from corvane import Region
 
 from .editing_tools import Change, ChangesText, apply_changes
 
+# A line may be megabytes long, and reading it would take longer than all else. So much at a time is read of its ends.
+PIECE = 1000
+
 
 def markers_at(view, point):
     """The starts of line comments, and the (start, end) of block comments. The first of each is the one to write."""
@@ -33,6 +36,26 @@ def without_blanks_around(begin, text):
     return Region(begin, begin + len(text.strip()))
 
 
+def content_of(view, line):
+    """The line without the blanks around it."""
+    begin, end = line.begin(), line.end()
+    while begin < end and not (text := view.substr(Region(begin, min(begin + PIECE, end)))).strip():
+        begin += len(text)
+    if begin == end:
+        return Region(end, end)
+    begin += len(indentation(text))
+    while not (text := view.substr(Region(max(begin, end - PIECE), end))).strip():
+        end -= len(text)
+    return Region(begin, end - len(text) + len(text.rstrip()))
+
+
+def beginning_of(view, line):
+    """The line up to where a marker behind its indentation may end."""
+    if line.size() <= PIECE:
+        return view.substr(line)
+    return view.substr(Region(line.begin(), min(content_of(view, line).begin() + PIECE, line.end())))
+
+
 def leading_length(text, marker):
     """Of the marker with which the text begins, or 0. The blank that belongs to it may be missing."""
     for form in marker, marker.strip():
@@ -42,7 +65,7 @@ def leading_length(text, marker):
 
 
 def toggle_lines(texts, starts):
-    """The texts are those of the lines, by their beginnings. Blank ones are left out, unless there are no others."""
+    """The texts are the beginnings of lines, by their places. Blank ones are left out, unless there are no others."""
     texts = {begin: text for begin, text in texts.items() if text.strip()} or texts
 
     removals = []
@@ -102,15 +125,6 @@ class BlockComments:
         return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
 
 
-class Line:
-    """Its text may be megabytes long, so all selections in it share one of these."""
-
-    def __init__(self, view, point):
-        self.region = view.line(point)
-        self.text = view.substr(self.region)
-        self.content = without_blanks_around(self.region.begin(), self.text)
-
-
 class CommentCommand(ChangesText, corvane_plugin.TextCommand):
     """Takes line comments or, with `block`, block comments. In a language without that kind it takes the other."""
 
@@ -118,7 +132,7 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
         view = self.view
         changes = []
         done = -1  # up to here, as several selections may have come to the same line or comment
-        line = None
+        line = content = None  # which all selections in it share
         comments = None  # finding them reads the whole document
         markers = {}  # by scope, of which there are far fewer than selections may be
         selected = list(view.sel())
@@ -127,17 +141,18 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
                 continue
             point = region.begin()
             if not block:
-                if not line or not line.region.contains(point):
-                    line = Line(view, point)
-                point = line.content.begin()
+                if not line or not line.contains(point):
+                    line = view.line(point)
+                    content = content_of(view, line)
+                point = content.begin()
             scope = view.scope_name(point)
             if scope not in markers:
                 markers[scope] = markers_at(view, point)
             line_starts, block_pairs = markers[scope]
             if block_pairs and (block or not line_starts):
                 comments = comments or BlockComments(view)
-                whole_line = not block and region.empty() and not line.content.empty()
-                target = line.content if whole_line else region
+                whole_line = not block and region.empty() and not content.empty()
+                target = content if whole_line else region
                 more = comments.remove_around(region, block_pairs)
                 if not more and target.begin() >= done:
                     more = comments.toggle(target, block_pairs)
@@ -145,8 +160,8 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
                     changes += more
                     done = more[-1].end
             elif line_starts:
-                lines = [line.region] if not block and region.empty() else view.lines(region)
-                texts = {other.begin(): view.substr(other) for other in lines if other.begin() > done}
+                lines = [line] if not block and region.empty() else view.lines(region)
+                texts = {other.begin(): beginning_of(view, other) for other in lines if other.begin() > done}
                 if more := toggle_lines(texts, line_starts):
                     changes += more
                     done = view.line(more[-1].begin).end()

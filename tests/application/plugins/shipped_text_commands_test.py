@@ -96,6 +96,8 @@ def test_comment(window):
         ("«// a\n\n  //b»", "comment", "«a\n\n  b»"),
         ("/|/ a", "comment", "|a"),
         ("// «a\nb»", "comment", "// // «a\n// b»"),
+        (" " * 2500 + "//a|;" + " " * 2500, "comment", " " * 2500 + "a|;" + " " * 2500),
+        (" " * 2500 + "|", "comment", " " * 2500 + "// |"),
         ("«a»;«b;\nc»;«d;\n»\n|e|;", "comment", "// «a»;«b;\n// c»;«d;\n»\n// |e|;"),
         ("f(»a«, |);", *block, "f(/*»a«*/, /*|*/);"),
         ("f(/*«a»*/, /*|*/);", *block, "f(«a», |);"),
@@ -123,6 +125,7 @@ def test_comment_in_a_language_without_line_comments(window):
         ("/*|a*/ |b /*c|*/ |", "comment", "|a |b c| |"),
         ("/* |*/", "comment", "|"),
         ("  |", "comment", "  /* | */"),
+        (" " * 2500 + "a|;" + " " * 2500, "comment", " " * 2500 + "/* a|; */" + " " * 2500),
     ])
 
 
