@@ -16,8 +16,24 @@ void TrackingTextRenderer::emit(point p, double xEnd, zevur::usubstring text)
 {
     if (text.empty() || p.y < top)
         return;
+    // A word that is longer than its row comes by the character.
+    if (!pieces.empty() && continues(pieces.back(), p, text))
+    {
+        Piece& last = pieces.back();
+        last.xEnd = xEnd;
+        last.text = { last.text.begin(), text.end() };
+        last.characters.b += std::ssize(text);
+        return;
+    }
     const int64_t offset = tokenOffset + (text.begin() - currentToken->text().begin());
-    pieces.push_back({ p, xEnd, text, { offset, offset + int64_t(text.size()) } });
+    pieces.push_back({ p, xEnd, text, { offset, offset + std::ssize(text) } });
+}
+
+// The same word in the same row.
+bool TrackingTextRenderer::continues(const Piece& piece, point p, zevur::usubstring text) const
+{
+    return text.begin() > currentToken->text().begin() && text.front() != '\t' && piece.text.end() == text.begin() &&
+           piece.at.y == p.y;
 }
 
 void TrackingTextRenderer::recordFoldMarker(double x, double textTop, double width)

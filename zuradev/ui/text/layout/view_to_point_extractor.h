@@ -29,6 +29,8 @@ public:
     std::vector<Piece> pieces;
 
 private:
+    bool continues(const Piece& piece, point p, zevur::usubstring text) const;
+
     const double top;
 };
 
