@@ -8,6 +8,7 @@
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/selection_operations.h"
 #include "zuradev/ui/text/editing/word_classes.h"
+#include "zuradev/ui/text/render/token_renderer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 #include <cfloat>
@@ -29,18 +30,76 @@ bool rowsAreLines(const SP<TextBufferView>& view)
     return !view->style().geometry.wordWrap && view->selection()->folds->regions.empty();
 }
 
-int64_t offsetInRow(const SP<TextBufferView>& view, int64_t pos, double xpos, double x)
+// Many carets share the walks over their text. Of each region only the caret counts.
+using Carets = std::vector<SelectionRegion>;
+
+std::vector<int64_t> offsetsInRows(const SP<TextBufferView>& view, const Carets& carets, double x)
 {
-    return view->viewToPoint({ x, view->pointToView(pos, xpos).y });
+    std::vector<point> places = view->layout()->caretsToView(carets);
+    for (point& place : places)
+        place.x = x;
+    return view->layout()->viewToPoints(places);
 }
 
-void shiftWithinRows(const SP<TextBufferView>& view, bool extend, decltype(_shiftTextPointToEndOfVirtualLine)* shift)
+// Of those that have none yet. An offset at a soft wrap is taken for the start of a row.
+void rememberColumns(const SP<TextBufferView>& view, Carets& carets)
 {
-    const auto move = [&](SelectionRegion region) {
-        const SelectionRegion caret = shift(view, region.b, region.xpos, true);
-        return withCaret(region, extend, caret.b, caret.xpos);
-    };
-    moveSelectionTo(view, mapRegions(view->selectionSet(), move));
+    Carets starts = carets;
+    for (SelectionRegion& start : starts)
+        start.xpos = 0;
+    const std::vector<point> places = view->layout()->caretsToView(starts);
+    for (size_t i = 0; i < carets.size(); ++i)
+        if (carets[i].xpos == SelectionRegion::noXpos)
+            carets[i].xpos = places[i].x;
+}
+
+Carets shiftedToBeginningOfRows(const SP<TextBufferView>& view, const Carets& carets, bool smart)
+{
+    const bool hasWholeRows = rowsAreLines(view);
+    const std::vector<int64_t> rowStarts = hasWholeRows ? std::vector<int64_t>() : offsetsInRows(view, carets, 0);
+    Carets shifted;
+    shifted.reserve(carets.size());
+    for (size_t i = 0; i < carets.size(); ++i)
+    {
+        const int64_t pos = carets[i].b, lineStart = beginningOfHardLine(view, pos);
+        int64_t target = hasWholeRows ? lineStart : rowStarts[i];
+        const bool goesToText = target == lineStart || (smart && target == pos);
+        if (goesToText)
+            target = lineStart + int64_t(whiteSpaceAt(view, lineStart).size());
+        shifted.push_back(goesToText && target == pos ? SelectionRegion(lineStart, lineStart, 0)
+                                                      : SelectionRegion(target, target));
+    }
+    if (!hasWholeRows)
+        rememberColumns(view, shifted);
+    return shifted;
+}
+
+Carets shiftedToEndOfRows(const SP<TextBufferView>& view, const Carets& carets, bool toHardEnd)
+{
+    const std::vector<int64_t> rowEnds =
+        rowsAreLines(view) ? std::vector<int64_t>() : offsetsInRows(view, carets, farRight);
+    Carets shifted;
+    shifted.reserve(carets.size());
+    for (size_t i = 0; i < carets.size(); ++i)
+    {
+        const int64_t pos = carets[i].b;
+        int64_t target = rowEnds.empty() ? endOfHardLine(view, pos) : rowEnds[i];
+        if (target == pos && toHardEnd)
+            target = endOfHardLine(view, pos);
+        shifted.emplace_back(target, target, farRight);
+    }
+    return shifted;
+}
+
+void shiftWithinRows(const SP<TextBufferView>& view, bool extend, decltype(shiftedToEndOfRows)* shift)
+{
+    const SelectionSet& selection = view->selectionSet();
+    const Carets shifted = shift(view, { selection.begin(), selection.end() }, true);
+    SelectionSet moved;
+    moved.reserve(selection.size());
+    for (size_t i = 0; i < shifted.size(); ++i)
+        moved.add(withCaret(selection[i], extend, shifted[i].b, shifted[i].xpos));
+    moveSelectionTo(view, moved);
 }
 
 int64_t shiftToBracket(BracketPairs& pairs, int64_t pos, bool forceOuter)
@@ -148,12 +207,12 @@ void shiftSelectionRegionsToEndOfHardLine(const SP<TextBufferView>& view, bool e
 
 void shiftSelectionRegionsToBeginningOfVirtualLine(const SP<TextBufferView>& view, bool extend)
 {
-    shiftWithinRows(view, extend, _shiftTextPointToBeginningOfVirtualLine);
+    shiftWithinRows(view, extend, shiftedToBeginningOfRows);
 }
 
 void shiftSelectionRegionsToEndOfVirtualLine(const SP<TextBufferView>& view, bool extend)
 {
-    shiftWithinRows(view, extend, _shiftTextPointToEndOfVirtualLine);
+    shiftWithinRows(view, extend, shiftedToEndOfRows);
 }
 
 int64_t _shiftTextPointByLineBoundary(const SP<TextBufferView>& view, int64_t pos, bool forward)
@@ -170,23 +229,11 @@ int64_t _shiftTextPointToBracket(const SP<TextBufferView>& view, int64_t pos, bo
 SelectionRegion _shiftTextPointToBeginningOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,
                                                         bool smart)
 {
-    const bool hasWholeRows = rowsAreLines(view);
-    const int64_t lineStart = beginningOfHardLine(view, pos);
-    int64_t target = hasWholeRows ? lineStart : offsetInRow(view, pos, xpos, 0);
-    if (target == lineStart || (smart && target == pos))
-    {
-        target = lineStart + int64_t(whiteSpaceAt(view, lineStart).size());
-        if (target == pos)
-            return { lineStart, lineStart, 0 };
-    }
-    return { target, target, hasWholeRows ? SelectionRegion::noXpos : view->pointToView(target, 0).x };
+    return shiftedToBeginningOfRows(view, { { pos, pos, xpos } }, smart).front();
 }
 
 SelectionRegion _shiftTextPointToEndOfVirtualLine(const SP<TextBufferView>& view, int64_t pos, double xpos,
                                                   bool toHardEnd)
 {
-    int64_t target = rowsAreLines(view) ? endOfHardLine(view, pos) : offsetInRow(view, pos, xpos, farRight);
-    if (target == pos && toHardEnd)
-        target = endOfHardLine(view, pos);
-    return { target, target, farRight };
+    return shiftedToEndOfRows(view, { { pos, pos, xpos } }, toHardEnd).front();
 }

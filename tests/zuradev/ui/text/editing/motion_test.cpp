@@ -192,18 +192,26 @@ TEST_F(Motion, MovesEachOfManyCaretsAsIfAlone)
         }
 
         const bool forward = random.one_in(2), extend = random.one_in(3), toLimit = random.one_in(3);
+        const Operation motions[] = {
+            with(shiftSelectionRegionsVertically, forward, extend, toLimit),
+            with(shiftSelectionRegionsToBeginningOfVirtualLine, extend),
+            with(shiftSelectionRegionsToEndOfVirtualLine, extend),
+        };
+        const Operation& move = random.pick(motions);
         const bool folded = random.one_in(2);
         const auto moved = [&](const SelectionSet& from) {
             if (folded)
                 f.view->fold(folds); // showing a caret has unfolded what hid it
             f.view->mutableSelectionSet() = from;
-            shiftSelectionRegionsVertically(f.view, forward, extend, toLimit);
+            move(f.view);
             return f.view->selectionSet();
         };
         SelectionSet expected;
         for (const SelectionRegion region : regions)
             expected.add(moved(SelectionSet(region)).front());
-        ASSERT_EQ(moved(regions), expected) << text;
+        const SelectionSet& together = moved(regions);
+        ASSERT_EQ(together, expected) << text;
+        ASSERT_TRUE(std::ranges::equal(together, expected, {}, &SelectionRegion::xpos, &SelectionRegion::xpos)) << text;
     } while (random.has_time());
 }
 
