@@ -278,7 +278,8 @@ private:
     void postLoadReadSessionOptions(const settings& session);
     ScopeRules& scopeRules();
     void beginRelexing(const SP<NewSyntax>& grammar);
-    void finishRelexing(const std::shared_ptr<Relexing>& job);
+    void relexNextPiece();
+    void pieceRelexed(const std::shared_ptr<Relexing>& job);
     void relexAfterPause(const std::shared_ptr<Relexing>& job);
 
     std::unique_ptr<TokenStorage> storage_;

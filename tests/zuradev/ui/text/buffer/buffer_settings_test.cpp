@@ -104,11 +104,13 @@ TEST_F(BufferSettings, ALargeTextGetsItsGrammarWhileTheUserGoesOn)
 {
     begin_reading_files();
     const std::string path = services.add_grammar("A", grammar_xml::grammar("a", grammar_xml::match("k", "kw")));
+    const std::string mistaken = services.add_grammar("B", grammar_xml::grammar("b", grammar_xml::match("x", "x")));
     std::wstring text;
-    for (int line = 0; line < 6000; ++line)
+    for (int line = 0; line < 12'000; ++line)
         text += L"k" + std::wstring(100, L'x') + L"\n";
     start(text);
 
+    buffer->syntax(fromUtf8(mistaken));
     buffer->syntax(fromUtf8(path));
     EXPECT_EQ(buffer->syntaxName(0), "text.plain ");
     buffer->insertCharacters(0, L"k");
