@@ -1,6 +1,6 @@
 // Runs every text command on texts that are large in some way, and prints those that hold the window up for longer than
 // their bound. A time is that of the command and of the next frame together, in processor time of the main thread, so a
-// busy machine does it little harm.
+// busy machine does it little harm. The time by the clock stands beside it, since it also holds the waits for threads.
 //
 //     tools/with-desktop build/release/bench/slow_commands_bench [--all] [WORD ...]
 //
@@ -17,6 +17,7 @@
 #include "ui/settings/value_conversion.h"
 
 #include <ctime>
+#include <sstream>
 
 namespace
 {
@@ -28,6 +29,11 @@ constexpr size_t megabyte = 1'000'000;
 SelectionSet caret_at_end(const TextBuffer& text)
 {
     return SelectionSet({ text.size(), text.size() });
+}
+
+SelectionSet caret_in_middle(const TextBuffer& text)
+{
+    return SelectionSet({ text.size() / 2, text.size() / 2 });
 }
 
 SelectionSet whole_text(const TextBuffer& text)
@@ -64,10 +70,16 @@ SelectionSet caret_on_each_line(const TextBuffer& text)
 
 // The texts
 
-std::string one_line(size_t bytes)
+// JavaScript without line breaks and indentation, and so without line comments too.
+std::string minified(size_t bytes)
 {
-    std::string text = sample_cpp(bytes);
-    std::ranges::replace(text, '\n', ' ');
+    std::string text;
+    std::istringstream lines(sample_javascript(bytes * 3 / 2));
+    for (std::string line; text.size() < bytes && std::getline(lines, line);)
+    {
+        line.resize(std::min(line.find("//"), line.size()));
+        text += line.substr(std::min(line.find_first_not_of(' '), line.size()));
+    }
     return text;
 }
 
@@ -120,6 +132,7 @@ struct large_text
     std::vector<selection> selections;
 };
 
+const std::string wrap = R"(set_setting {"setting": "word_wrap", "value": true})";
 const std::string snippet = R"(insert_snippet {"contents": "${1:a} $1 ${1/a/b/}"})";
 
 const large_text texts[] = {
@@ -137,22 +150,40 @@ const large_text texts[] = {
         { "50,000 snippets", carets<50'000>, 100, snippet } } },
     { "1.2 MB.html", sample_html, megabyte * 6 / 5, { { "20,000 carets", carets<20'000>, 100 } } },
     { "4 MB.cpp", sample_cpp, 4 * megabyte, { { "all selected", whole_text, 500 } } },
-    { "20 MB.cpp", sample_cpp, 20 * megabyte, { { "a caret on each line", caret_on_each_line, 500 } } },
-    { "1 MB in a line.cpp",
-      one_line,
+    { "20 MB.cpp",
+      sample_cpp,
+      20 * megabyte,
+      { { "1 caret", caret_in_middle, 50 },
+        { "a caret on each line", caret_on_each_line, 500 },
+        { "all selected", whole_text, 500 } } },
+    { "1 MB in a line.js",
+      minified,
       megabyte,
       { { "1,000 selections", short_selections<1'000>, 100 }, { "5,000 selections", short_selections<5'000>, 100 } } },
-    { "5 MB in a line.cpp",
-      one_line,
+    { "5 MB in a line.js",
+      minified,
       5 * megabyte,
       { { "1 caret", caret_at_end, 16 },
         { "1,000 selections", short_selections<1'000>, 500 },
         { "5,000 selections", short_selections<5'000>, 500 },
-        { "5,000 carets", carets<5'000>, 500 } } },
+        { "5,000 carets", carets<5'000>, 500 },
+        { "1 wrapped caret", caret_at_end, 100, wrap },
+        { "1,000 wrapped carets", carets<1'000>, 500, wrap },
+        { "5,000 wrapped carets", carets<5'000>, 500, wrap } } },
     { "20 KB of digits.csv", digits, 20'000, {} },
-    { "100 KB of digits.csv", digits, 100'000, {} },
+    { "100 KB of digits.csv",
+      digits,
+      100'000,
+      { { "1,000 carets", carets<1'000>, 100 }, { "5,000 carets", carets<5'000>, 100 } } },
     { "20 KB of base64.txt", base64, 20'000, {} },
-    { "100 KB of base64.txt", base64, 100'000, {} },
+    { "100 KB of base64.txt",
+      base64,
+      100'000,
+      { { "1,000 carets", carets<1'000>, 100 }, { "5,000 carets", carets<5'000>, 100 } } },
+    { "1 MB of base64.txt",
+      base64,
+      megabyte,
+      { { "1,000 carets", carets<1'000>, 100 }, { "5,000 carets", carets<5'000>, 100 } } },
     { "10,000 zeros.txt", zeros, 10'000, {} },
     { "50,000 zeros.txt", zeros, 50'000, {} },
     { "20 KB of C++.cpp", sample_cpp, 20'000, {} },
@@ -317,6 +348,13 @@ void check_spelling(plugin_fixture& f)
     (void)run_until([&] { return f.editor->get_selected_sheet(false)->get_buffer().countMisspelledWords() > 0; });
 }
 
+void copy_everything(plugin_fixture& f)
+{
+    f.shown.run("select_all");
+    f.shown.run("copy");
+    f.shown.run("move_to {'to': 'eof'}");
+}
+
 void set_bookmarks(plugin_fixture& f)
 {
     TextBufferView& view = *f.editor->get_selected_sheet(false)->get_view();
@@ -344,7 +382,8 @@ void write_session(plugin_fixture& f)
 }
 
 constexpr char find_previous[] = "find_prev", find_next[] = "find_next", find_all[] = "find_all",
-               next_misspelling[] = "next_misspelling", complete[] = "auto_complete",
+               next_misspelling[] = "next_misspelling", complete[] = "auto_complete", paste[] = "paste",
+               goto_line[] = "show_overlay {'overlay': 'goto_anything', 'text': ':'}",
                list_words[] = "show_overlay {'overlay': 'goto_anything', 'text': '#'}";
 constexpr char to_start[] = "move_to {'to': 'bof'}", select_word[] = "expand_selection {'to': 'word'}";
 constexpr char zero[] = "0", letter[] = "a", calls[] = R"((\w+\s*)+\()";
@@ -366,6 +405,10 @@ const gesture gestures[] = {
     { "0 MB.txt", "find_next of nested repeats", 500, look_for_regex<nested>, run<find_next> },
     { "0 MB.txt", "find_next of repeated words", 500, look_for_regex<repeated_words>, run<find_next> },
     { "0 MB.txt", "a session after all was looked for", 16, find_everything, write_session },
+    { "20 MB.cpp", "everything pasted once more", 500, copy_everything, run<paste> },
+    { "4 MB.cpp", "everything pasted once more", 500, copy_everything, run<paste> },
+    { "0 MB.txt", "everything pasted once more", 500, copy_everything, run<paste> },
+    { "0 MB.txt", "goto line, a digit", 50, run<goto_line>, type<'9'> },
     { "100 MB.txt", "find_prev, no match", 50, look_for<missing_text>, run<find_previous> },
     { "100 MB.txt", "find_next, no match", 50, look_for<missing_text>, run<find_next> },
     { "100 MB.txt", "find_all, no match", 50, look_for<missing_text>, run<find_all> },
@@ -384,12 +427,23 @@ const gesture gestures[] = {
 
 // The measuring
 
-double processor_ms()
+class stopwatch
 {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
+public:
+    double processor_ms() const { return now(CLOCK_THREAD_CPUTIME_ID) - processor_start; }
+    double wall_ms() const { return now(CLOCK_MONOTONIC) - start; }
+
+private:
+    static double now(clockid_t clock)
+    {
+        timespec time{};
+        clock_gettime(clock, &time);
+        return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+    }
+
+    const double processor_start = now(CLOCK_THREAD_CPUTIME_ID);
+    const double start = now(CLOCK_MONOTONIC);
+};
 
 class bench
 {
@@ -401,7 +455,7 @@ public:
 
     void measure(const large_text& text)
     {
-        plugin_fixture f({ "C++", "HTML", "Language - English" });
+        plugin_fixture f({ "C++", "HTML", "JavaScript", "Language - English" });
         const std::vector<measured_command> commands = commands_for(f, *f.open("small.txt")->get_view()->control);
         SP<text_sheet> sheet; // made when a line of it is to be measured
         const auto control = [&]() -> zuradev_text_control& {
@@ -438,10 +492,10 @@ private:
         control.view->mutableSelectionSet() = caret_at_end(*control.buffer());
         measured.prepare(f);
         f.shown.paint();
-        const double start = processor_ms();
+        const stopwatch watch;
         measured.perform(f);
         f.shown.paint();
-        report(line, processor_ms() - start, measured.bound_ms);
+        report(line, watch, measured.bound_ms);
         f.shown.run("hide_auto_complete");
         f.shown.run("hide_overlay");
         f.shown.run("hide_panel");
@@ -456,8 +510,8 @@ private:
         const SelectionSet selected = selection.make(buffer);
         if (command.name.starts_with("paste"))
         {
-            // All that many carets copied, pasted at each of them, would not fit into the memory.
-            control.view->mutableSelectionSet() = SelectionSet(selected.front());
+            // All that many carets copy, or a long line, would not fit into the memory when pasted at each of them.
+            control.view->mutableSelectionSet() = SelectionSet({ 0, 3 });
             f.shown.run("copy");
         }
         control.view->mutableSelectionSet() = selected;
@@ -466,10 +520,10 @@ private:
         f.shown.paint();
 
         const auto time = [&](const std::string& label, const std::string& run) {
-            const double start = processor_ms();
+            const stopwatch watch;
             f.shown.run(run);
             f.shown.paint();
-            report(label, processor_ms() - start, selection.bound_ms);
+            report(label, watch, selection.bound_ms);
         };
         const uint32_t edits = buffer.editCount();
         time(line, command.text);
@@ -486,10 +540,11 @@ private:
         buffer.clearUndoStack();
     }
 
-    void report(const std::string& line, double ms, double bound)
+    void report(const std::string& line, const stopwatch& watch, double bound)
     {
-        if (ms > bound || print_all)
-            std::printf("%8.0f ms  (%3.0f)  %s\n", ms, bound, line.c_str());
+        const double processor = watch.processor_ms(), wall = watch.wall_ms();
+        if (processor > bound || print_all)
+            std::printf("%6.0f ms, %6.0f by the clock (%3.0f)  %s\n", processor, wall, bound, line.c_str());
         std::fflush(stdout);
     }
 
