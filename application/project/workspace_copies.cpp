@@ -7,6 +7,7 @@
 #include "base/log.h"
 #include "base/path.h"
 #include "base/private_file.h"
+#include "base/real_folder.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "ui/settings/value_writer.h"
@@ -63,9 +64,11 @@ std::pair<std::string, std::string> file_and_text(const value& buffer)
     return { file, text };
 }
 
-bool holds_text(const value_array& texts, const value& text)
+// Null when there is none of that file.
+const value* find_text(const value_array& texts, const value& text)
 {
-    return std::ranges::find(texts, file_and_text(text), file_and_text) != texts.end();
+    const auto found = std::ranges::find(texts, file_and_text(text), file_and_text);
+    return found != texts.end() ? &*found : nullptr;
 }
 
 // Judges by where links lead. Hidden files are for programs, and some run what theirs say, as git does.
@@ -78,6 +81,16 @@ bool is_plainly_below(const std::string& folder, const std::string& file)
                              .lexically_relative(fs::canonical(folder, failure));
     return !way.empty() &&
            std::ranges::none_of(way, [](const fs::path& step) { return step.native().starts_with('.'); });
+}
+
+// Where a save may go without a question. The user's own copy of the text remembers that. Of a stranger's, the present
+// place counts, whatever the workspace says.
+std::string folder_of_text(const value* own, const std::string& file)
+{
+    std::string folder = real_folder(file);
+    if (own)
+        get_child(*own, "file_folder", &folder);
+    return folder;
 }
 
 void part_from_file(value_map* buffer, const std::string& file)
@@ -97,7 +110,7 @@ void add_missing_texts(const value_map& copy, value_map* workspace)
     if (!buffers.is_array())
         buffers = value_array();
     for (const value& text : unsaved_texts(copy))
-        if (!holds_text(present, text))
+        if (!find_text(present, text))
             buffers.as_vector().push_back(text);
 }
 
@@ -165,9 +178,9 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     if (buffers == workspace->end() || !buffers->second.is_array())
         return;
     const std::string folder = branch_path(project_path).str();
-    const auto is_known = [](const value& text) {
-        return [&text](const value_map& copy) { return holds_text(unsaved_texts(copy), text); };
-    };
+    value_array own_texts;
+    for (const value_map& copy : copies)
+        std::ranges::move(unsaved_texts(copy), std::back_inserter(own_texts));
     for (value& buffer : buffers->second.as_vector())
     {
         std::string name;
@@ -175,7 +188,10 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())
             continue;
         const std::string file = make_full_path(folder, name);
-        if (!is_plainly_below(folder, file) && std::ranges::none_of(copies, is_known(buffer)))
+        const value* const own = find_text(own_texts, buffer);
+        if (own || is_plainly_below(folder, file))
+            buffer.as_map()["file_folder"] = folder_of_text(own, file);
+        else
             part_from_file(&buffer.as_map(), file);
     }
 }

@@ -36,6 +36,8 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     {
         entry["file_size"] = file_source(buffer)->fileInfo.size;
         entry["file_write_time"] = file_source(buffer)->fileInfo.mtime;
+        if (const std::string& folder = file_source(buffer)->folder; !folder.empty())
+            entry["file_folder"] = folder;
         if (buffer.source()->holdsUnreadBytes())
             entry["holds_unread_bytes"] = true;
         if (buffer.source()->isGone() && !buffer.isEdited())

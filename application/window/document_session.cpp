@@ -66,6 +66,7 @@ std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substrin
     if (file_info then;
         has_file && get_child(entry, "file_size", &then.size) && get_child(entry, "file_write_time", &then.mtime))
         source->fileInfo = then;
+    get_child(entry, "file_folder", &source->folder);
     if (bool is_gone = false; get_child(entry, "file_is_gone", &is_gone) && is_gone)
         source->passedOver = file_info();
     return source;

@@ -154,6 +154,37 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     EXPECT_THAT(files(), testing::Contains(mine));
 }
 
+TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
+{
+    const std::string project = home.write("repo/p.corvane-project", "{}");
+    const std::string elsewhere = home.make_dir("elsewhere");
+    home.make_dir("repo/src");
+    const auto write_workspace = [&] {
+        home.write("repo/p.corvane-workspace",
+                   R"({"buffers": [{"file": "src/new", "contents": "theirs", "file_folder": ")" + elsewhere +
+                       R"("}]})");
+    };
+    start();
+    write_workspace();
+    windows().open_project(project);
+    finish_work();
+    std::filesystem::remove(home / "repo/src");
+    std::filesystem::create_directory_symlink(elsewhere, home / "repo/src");
+
+    const auto saves_nothing_unasked = [&] {
+        dialogs.shown.clear();
+        run("save_all");
+        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("repo/src/new\n\nNow leads to another folder")));
+        EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
+    };
+    saves_nothing_unasked();
+    run("close_project");
+    write_workspace();
+    windows().open_project(project);
+    finish_work();
+    saves_nothing_unasked();
+}
+
 TEST_F(Projects, ComeBackWithTheSession)
 {
     const std::string one = write_project("one");

@@ -268,6 +268,23 @@ TEST_F(Session, ATextThatWasNotReadFromItsFileDoesNotReplaceItUnasked)
     }
 }
 
+TEST_F(Session, AnUnsavedTextKnowsWhichFolderItBelongsTo)
+{
+    editor_fixture f;
+    f.open("src/a", "");
+    f.shown.type("x");
+    const value_map session = session_of(*f.editor);
+    const std::string elsewhere = f.files.make_dir("elsewhere");
+    std::filesystem::remove_all(f.files / "src");
+    std::filesystem::create_directory_symlink(elsewhere, f.files / "src");
+
+    edit_window& restored = *restore(f, session_of(*restore(f, session).editor)).editor;
+    f.dialogs.shown.clear();
+    restored.save_all_named();
+    EXPECT_THAT(f.dialogs.shown, testing::ElementsAre(testing::HasSubstr("Now leads to another folder")));
+    EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
+}
+
 TEST_F(Session, FilesMoveWithTheirProject)
 {
     editor_fixture f;

@@ -78,6 +78,7 @@ struct endless_source final : BufferSource
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
     bool hasChanged() override { return false; }
+    std::string newFolder() override { return {}; }
     bool isGone() const override { return false; }
     std::unique_ptr<OutStream> write() override { return nullptr; }
     void select() override {}

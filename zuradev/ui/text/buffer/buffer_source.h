@@ -46,6 +46,9 @@ public:
     // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too,
     // and later writes stop the save.
     virtual bool hasChanged() = 0;
+    // Where a save would go when that is another folder than the one of the text, since a link has changed, and not
+    // just the file has moved. Empty otherwise. A later change stops the save.
+    virtual std::string newFolder() = 0;
     // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
     virtual bool isGone() const = 0;
     // Never null: a stream that could not be opened fails to finish.

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 
 #include "base/log.h"
+#include "base/real_folder.h"
 #include "base/unicode.h"
 #include "px/main_queue.h"
 #include "ui/settings/virtual_directory.h"
@@ -10,6 +11,16 @@
 #include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/files/wide_path.h"
+
+namespace
+{
+
+bool isSameFile(const file_info& a, const file_info& b)
+{
+    return isSameState(a, b) && a.inode == b.inode && a.device == b.device;
+}
+
+} // namespace
 
 FileBufferSource::FileBufferSource(const std::wstring& path, FileEncoding encoding)
     : path(path), name(zevur::leaf_name(path).str()), encoding_(encoding)
@@ -25,6 +36,7 @@ std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstri
 {
     auto copy = std::make_unique<FileBufferSource>(newPath, encoding_);
     copy->fileInfo = fileInfo;
+    copy->folder = newPath == path ? folder : real_folder(toUtf8(newPath));
     copy->passedOver = passedOver;
     copy->lostBytes = lostBytes;
     return copy;
@@ -56,12 +68,19 @@ bool FileBufferSource::hasChanged()
     return lastSeen && !isSameState(fileInfo, *lastSeen);
 }
 
+std::string FileBufferSource::newFolder()
+{
+    lastSeenFolder = real_folder(toUtf8(path));
+    const std::optional<file_info> now = examineFile(toUtf8(path));
+    const bool isKnown = folder.empty() || folder == lastSeenFolder || (now && isSameFile(fileInfo, *now));
+    return isKnown ? "" : lastSeenFolder;
+}
+
 // A file that has gone holds nothing that a save could destroy.
 bool FileBufferSource::isAsLastSeen() const
 {
     const std::optional<file_info> now = examineFile(toUtf8(path));
-    return !now || (lastSeen && isSameState(*lastSeen, *now) && lastSeen->inode == now->inode &&
-                    lastSeen->device == now->device);
+    return (!now || (lastSeen && isSameFile(*lastSeen, *now))) && real_folder(toUtf8(path)) == lastSeenFolder;
 }
 
 bool FileBufferSource::isGone() const
@@ -73,16 +92,17 @@ std::unique_ptr<OutStream> FileBufferSource::write()
 {
     const auto onWritten = [this](const file_info& written) {
         lostBytes = false;
-        resetChanged(written);
+        resetChanged(written, lastSeenFolder);
     };
     return std::make_unique<FileOutStream>(
         toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
 }
 
-void FileBufferSource::resetChanged(const file_info& written)
+void FileBufferSource::resetChanged(const file_info& written, const std::string& writtenIn)
 {
     fileInfo = written;
     fileInfo.name = {};
+    folder = writtenIn;
     passedOver.reset();
     wasHalfWritten = false;
 }
@@ -98,6 +118,8 @@ void FileBufferSource::finish_read(ReadData& read)
         return;
 
     FileBufferSource& source = *read.source;
+    if (source.folder.empty())
+        source.folder = read.folder;
     if (read.error == ENOENT)
     {
         source.passedOver = file_info();
@@ -111,7 +133,7 @@ void FileBufferSource::finish_read(ReadData& read)
     if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
         return read.buffer->readFinished(std::nullopt);
     if (read.fileInfo && read.error == 0)
-        source.resetChanged(*read.fileInfo);
+        source.resetChanged(*read.fileInfo, read.folder);
     else if (read.fileInfo)
         source.passedOver = read.fileInfo;
     if (read.error != 0)

@@ -34,11 +34,12 @@ public:
     bool holdsUnreadBytes() const override { return lostBytes; }
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() override;
+    std::string newFolder() override;
     bool isGone() const override;
     std::unique_ptr<OutStream> write() override;
-    // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
-    // some format a file as soon as it is saved.
-    void resetChanged(const file_info& written);
+    // Takes that state of the file, in that folder, for the one that the buffer knows. The present one may be another
+    // program's already: some format a file as soon as it is saved.
+    void resetChanged(const file_info& written, const std::string& writtenIn);
 
     void select() override;
 
@@ -46,6 +47,9 @@ public:
     FirstLineCallback firstLineCallback;
     // The file when it was last read or saved, without its name.
     file_info fileInfo;
+    // Where the text comes from, or has been saved, as by real_folder; for a new document, where it was begun. Empty
+    // for a place that the user has just chosen.
+    std::string folder;
     // A later state of it that brings the buffer nothing: it could not be read, or the user did not want it. A file
     // that has gone has the state of a default record.
     std::optional<file_info> passedOver;
@@ -63,5 +67,6 @@ private:
     std::optional<std::wstring> contents;
     FileState contentsState;
     std::optional<file_info> lastSeen; // by hasChanged, and so what a save may replace
+    std::string lastSeenFolder;        // by newFolder, and so where it may write
     bool lostBytes = false;
 };

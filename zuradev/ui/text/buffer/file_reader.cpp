@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/file_reader.h"
 
 #include "base/guarded.h"
+#include "base/real_folder.h"
 #include "px/main_queue.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/encoding/decoder.h"
@@ -235,6 +236,8 @@ try
     read.awaitedGrammar = nullptr;
     if (read.cancelled)
         return nullptr;
+    if (!read.pathUtf8.empty())
+        read.folder = real_folder(read.pathUtf8);
     if (read.contents)
         readContents(read);
     else if (!read.pathUtf8.empty())

@@ -19,17 +19,27 @@ std::string unableToSave(const BufferSource& source, const std::string& reason)
     return "Unable to save " + toUtf8(source.description()) + ": " + reason;
 }
 
-bool userAgrees(const BufferSource& source, const char* question, const char* button)
+bool userAgrees(const BufferSource& source, const std::string& question, const char* button)
 {
     return NotificationManager::alive() &&
            NotificationManager::instance()->confirm(toUtf8(source.description()) + question, button);
 }
 
+// Links may come with a stranger's files, and lead to where programs are run.
+bool mayWriteThere(BufferSource& source)
+{
+    const std::string folder = source.newFolder();
+    return folder.empty() ||
+           userAgrees(source, "\n\nNow leads to another folder: " + folder + "\nDo you want to save it there?",
+                      "Save There");
+}
+
 // Whether the save may destroy what somebody else has written.
 bool mayReplaceContents(BufferSource& source)
 {
-    return !source.hasChanged() ||
-           userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
+    return mayWriteThere(source) &&
+           (!source.hasChanged() ||
+            userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite"));
 }
 
 // Whether it may destroy what only the source holds.

@@ -238,6 +238,60 @@ TEST_F(Files, WhatOthersWriteDuringASaveIsOverwrittenOnlyWithConsent)
     }
 }
 
+TEST_F(Files, ALinkLeadsASaveToAnotherFolderOnlyWithConsent)
+{
+    const std::string folder = dir / "src";
+    const auto link = [&](const char* target) { fs::create_directory_symlink(target, folder); };
+    struct
+    {
+        const char* what;
+        std::string name;
+        std::function<void()> change;
+        bool asks;
+    } cases[] = {
+        { "folder", "old", [&] { fs::remove_all(folder), link("elsewhere"); }, true },
+        { "folder of a new file", "new", [&] { fs::remove_all(folder), link("elsewhere"); }, true },
+        { "file", "old", [&] { fs::remove(folder + "/old"), fs::create_symlink("../elsewhere/old", folder + "/old"); },
+          true },
+        { "folder that comes back", "old", [&] { fs::remove_all(folder), fs::create_directory(folder); }, false },
+        { "file that has moved", "old", [&] { fs::rename(folder, dir / "moved"), link("moved"); }, false },
+    };
+    for (const auto& [what, name, change, asks] : cases)
+        for (const bool duringTheSave : { false, true })
+        {
+            SCOPED_TRACE(what);
+            for (const char* each : { "src", "elsewhere", "moved" })
+                fs::remove_all(dir / each);
+            dir.write("src/old", "text");
+            const std::string target = dir.make_dir("elsewhere") + '/' + name;
+            start(L"");
+            buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(folder + '/' + name), Undefined));
+            finishReading();
+            type("x");
+
+            questions.clear();
+            agrees = false;
+            if (duringTheSave)
+                buffer->addPreSaveCallback(this, change);
+            else
+                change();
+            EXPECT_EQ(buffer->save(), !asks);
+            EXPECT_FALSE(fs::exists(target));
+            ASSERT_EQ(questions.size(), asks ? 1 : 0);
+            if (!asks)
+                continue;
+            EXPECT_THAT(questions[0], HasSubstr("another folder: " + dir / "elsewhere"));
+
+            buffer->clearCallbacksByTag(this);
+            agrees = true;
+            EXPECT_TRUE(buffer->save());
+            EXPECT_TRUE(fs::exists(target));
+            type("y");
+            EXPECT_TRUE(buffer->save());
+            EXPECT_EQ(questions.size(), 2u);
+        }
+}
+
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
 {
     open("text");
