@@ -148,6 +148,9 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 
 bool workspace_list::write_workspace(const std::string& project_path, const value& workspace)
 {
+    // Without the project, a link may have put another folder in the place of its own.
+    if (!file_exists(project_path.c_str()))
+        return false;
     const std::string path = with_extension(project_path, workspace_extension);
     std::string& version = known_versions[project_path];
     const std::string former = version;

@@ -11,7 +11,8 @@ class workspace_list
 {
 public:
     // Both tell of a failure in a dialog, during which the main loop runs, and make a success the most recent project.
-    // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word.
+    // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word, and so
+    // does writing when the project file has gone.
     [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
     [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
 

@@ -159,9 +159,9 @@ void window_project::sync_project()
         project_data = std::move(data);
         owner.services().windows->auto_save_required();
     }
-    // Another program may have changed the file, unless there is none.
-    if (!project_file_name.empty() && project_data != stored_data)
-        version_of(project_file_name).first > 0 ? reload_project() : write_file();
+    // One that is missing may come back. In its place there may be another folder by now, behind a link.
+    if (project_data != stored_data && version_of(project_file_name).first > 0)
+        reload_project();
     owner.update_title();
 }
 

@@ -315,6 +315,30 @@ TEST_F(Project, IsNotWrittenThroughLinks)
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
+TEST_F(Project, IsNotWrittenWhereALinkHasTakenThePlaceOfItsFolder)
+{
+    projects f;
+    f.write("w/one", "{}");
+    f.switch_to("w/one");
+    f.type_in_new_file("idea");
+    const std::string elsewhere = f.files.make_dir("elsewhere");
+    std::filesystem::rename(f.files / "w", f.files / "v");
+    std::filesystem::create_directory_symlink(elsewhere, f.files / "w");
+
+    f.add_folder("a");
+    f.shown.run("close_project");
+    EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
+    EXPECT_THAT(f.dialogs.shown, ElementsAre("unsaved: New file"));
+
+    std::filesystem::remove(f.files / "w");
+    std::filesystem::rename(f.files / "v", f.files / "w");
+    f.add_folder("b");
+    f.shown.run("close_project");
+    EXPECT_EQ(parsed(f.text("w/one")),
+              parsed("{'folders': [{'path': '" + f.files / "a" + "'}, {'path': '" + f.files / "b" + "'}]}"));
+    EXPECT_THAT(f.files.read("w/one.corvane-workspace"), HasSubstr("idea"));
+}
+
 TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
 {
     projects f;
