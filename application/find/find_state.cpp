@@ -2,6 +2,7 @@
 
 #include "application/find/occurrences.h"
 #include "base/unicode.h"
+#include "px/awaited_work.h"
 #include "px/clipboard.h"
 #include "ui/model/history_list.h"
 #include "ui/settings/value_conversion.h"
@@ -41,16 +42,15 @@ constexpr lasting_option lasting_options[] = {
 // Searches that end within the first are done before the next key, whoever sends that. While the user types, the next
 // letter is more likely than a match is worth waiting for.
 constexpr std::chrono::milliseconds command_patience(400), typing_patience(50);
-// Whoever replaces everywhere may save and close the document with the next keys, and that must find it done.
-constexpr std::chrono::seconds replacing_patience(5);
 
-// In the status bar as long as it lives.
+// For a search that lasts: the status bar says so, and the keys for its text wait for the outcome.
 class search_notice
 {
 public:
-    explicit search_notice(const SP<TextBufferView>& view) : view(view)
+    search_notice(const SP<TextBufferView>& view, std::function<void()> stop)
+        : view(view), awaited(view->control, std::move(stop))
     {
-        view->statusEntries[key] = L"Searching...";
+        view->statusEntries[key] = L"Searching... (Escape stops it)";
         view->notifyStatusChanged();
     }
     search_notice(const search_notice&) = delete;
@@ -60,10 +60,13 @@ public:
         view->notifyStatusChanged();
     }
 
+    void search_has_ended() { awaited.release_keys(); }
+
 private:
     static constexpr wchar_t key[] = L"find_state";
 
     const SP<TextBufferView> view;
+    px_awaited_work awaited;
 };
 
 void show_status(const std::wstring& text)
@@ -277,12 +280,17 @@ void find_state::run(SearchSteps steps, std::chrono::milliseconds at_once, patie
     // The notice goes with the search, however that ends.
     auto notice = std::make_shared<std::optional<search_notice>>();
     const std::weak_ptr lasting(notice);
-    search.start(view, std::move(steps), at_once,
-                 [notice = std::move(notice), told = std::move(told)](bool found) { told(found); });
+    steps.finish = [notice = std::move(notice), finish = std::move(steps.finish)] {
+        if (*notice)
+            (*notice)->search_has_ended();
+        notice->reset(); // the rest may begin another search
+        return finish();
+    };
+    search.start(view, std::move(steps), at_once, std::move(told));
     if (const auto awaited = lasting.lock())
     {
         show_status(L""); // it would hide the notice
-        awaited->emplace(view);
+        awaited->emplace(view, [this] { stop_search(); });
     }
 }
 
@@ -397,7 +405,7 @@ void find_state::replace_all()
         return;
     commit_replace_string();
     run(stepsToReplaceAll(view, within(), find_string.get(), replace_string.get(), flags(), area_to_keep()),
-        replacing_patience, [this](bool) { report(false); });
+        command_patience, [this](bool) { report(false); });
 }
 
 // Sessions.

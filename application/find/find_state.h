@@ -10,7 +10,7 @@ class history_list;
 
 // What a window looks for, and how; and the searches with it in one view. They do nothing without a view or without a
 // text to find, and each puts the texts that it uses into their histories. One that takes long goes on while the window
-// answers, until the text, the selection or what is looked for changes.
+// answers, until the text, the selection or what is looked for changes. What is typed for the text waits for it.
 class find_state
 {
 public:

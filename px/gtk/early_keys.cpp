@@ -1,6 +1,7 @@
 #include "px/gtk/early_keys.h"
 
 #include "base/clock.h"
+#include "px/gtk/awaited_work.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/file_dialog.h"
 #include "px/gtk/kept_typing.h"
@@ -55,6 +56,8 @@ uint32_t pause_before(const GdkEventKey& key)
 
 void deliver_to_focus(GdkEvent* key)
 {
+    if (keep_for_awaited_work(*key))
+        return;
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;

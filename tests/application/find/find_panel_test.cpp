@@ -320,6 +320,24 @@ TEST_F(FindPanel, ReplacesBeforeALongSearchForTheNextMatch)
     EXPECT_EQ(tab->get_view()->selectionSet(), SelectionSet(SelectionRegion(0, 6)));
 }
 
+TEST_F(FindPanel, KeysForTheTextWaitForALongSearchUntilEscape)
+{
+    find_fixture f;
+    f.state().regex.set(true);
+    f.state().find_string.set(L"a*b|needle");
+    f.state().replace_string.set(L"pin");
+    const SP<text_sheet> endless = f.open("endless", std::string(100'000, 'a'));
+    xdotool("key F3 n o t Escape");
+    EXPECT_TRUE(run_until([&] { return !f.state().is_searching(); }));
+    EXPECT_FALSE(endless->get_buffer().isDirty());
+
+    const std::string slow(10'000, 'a');
+    f.open("slow", slow + "needle");
+    xdotool("key ctrl+h ctrl+alt+Return y e s ctrl+s ctrl+w");
+    EXPECT_TRUE(run_until([&] { return f.tabs() == "[endless]"; }));
+    EXPECT_EQ(f.files.read("slow"), "yes" + slow + "pin");
+}
+
 TEST_F(FindPanel, LeavesWholeDocumentsOutOfFieldsAndHistories)
 {
     find_fixture f;

@@ -1,4 +1,5 @@
 #include "base/unicode.h"
+#include "px/awaited_work.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
@@ -294,6 +295,33 @@ TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)
     px_set_timeout([&] { text.is_read = true; }, 0);
     ASSERT_TRUE(run_until([&] { return !presses().empty(); }));
     EXPECT_EQ(presses().front(), "down ctrl+z");
+}
+
+TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
+{
+    std::optional<px_awaited_work> work;
+    const auto begin_work = [&] { work.emplace(&text, [&] { work.reset(); }); };
+    begin_work();
+    xdotool("key a ctrl+s sleep 1.2 key ctrl+w");
+    EXPECT_THAT(presses(), IsEmpty());
+
+    // Others go on.
+    plain_text other;
+    window->input_client = &other;
+    EXPECT_THAT(press("b Escape"), ElementsAre("down b", "character b", "down escape", "command cancel"));
+    window->input_client = &text;
+    window->forget();
+    work->release_keys();
+    work.reset();
+    drain_main_queue();
+    EXPECT_THAT(presses(), ElementsAre("down a", "character a", "down ctrl+s", "down ctrl+w"));
+
+    begin_work();
+    EXPECT_THAT(press("c Escape d"), ElementsAre("down d", "character d"));
+    begin_work();
+    EXPECT_THAT(press("e"), IsEmpty());
+    work.reset();
+    EXPECT_THAT(press("f"), ElementsAre("down f", "character f"));
 }
 
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
