@@ -60,8 +60,8 @@ const slow_search searches[] = {
     { "CSV", csv_lines, { 100 * kilobyte, 10 * megabyte }, L"0,1", false, previous },
     { "log", log_lines, { 10 * megabyte, 100 * megabyte }, L"(\\w+\\s?)*;;;", true, next },
     { "log", log_lines, { 10 * megabyte, 100 * megabyte }, L"(\\w+\\s?)*;;;", true, replace_all },
-    { "log", log_lines, { 10 * megabyte, 100 * megabyte }, L"(\\w+) (\\w+) \\1 \\2", true, next },
-    { "log", log_lines, { 10 * megabyte, 100 * megabyte }, L"(\\w+) (\\w+) \\1 \\2", true, all },
+    { "log", log_lines, { 3 * megabyte, 30 * megabyte }, L"(\\w+) (\\w+) \\1 \\2", true, next },
+    { "log", log_lines, { 3 * megabyte, 30 * megabyte }, L"(\\w+) (\\w+) \\1 \\2", true, all },
     { "log, all selected", log_lines, { 10 * megabyte, 100 * megabyte }, L"", false, select_and_expand },
     { "C++", sample_cpp, { 10 * kilobyte, 100 * kilobyte }, L"(\\w+\\s*)+\\(", true, as_typed },
 };
