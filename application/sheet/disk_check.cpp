@@ -37,6 +37,7 @@ public:
     {
         if (found)
             now = info;
+        target = follow_links(path.str().c_str());
         state = examine_change(path.str().c_str(), known, now);
     }
 
@@ -46,6 +47,7 @@ public:
         if (!check)
             return;
         const SP<sheet> held = &check->owner;
+        check->watch_target(target);
         // The document may have been read, saved or given another name in between.
         const FileBufferSource* const source = check->source();
         const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->fileInfo);
@@ -61,6 +63,7 @@ private:
     const std::weak_ptr<disk_check> asker;
     const cause why;
     const file_info known;
+    std::string target;
     std::optional<file_info> now;
     file_state state = file_state::as_read;
 };
@@ -81,13 +84,11 @@ disk_check::~disk_check()
     unsubscribe_from_notifications(this);
 }
 
-void disk_check::start()
+void disk_check::user_came()
 {
     // The end of the first read looks too.
-    if (!source() || (owner.get_buffer().isReading() && !owner.get_buffer().isReverting()))
-        return;
-    watch_folder();
-    look(cause::user_came);
+    if (!owner.get_buffer().isReading() || owner.get_buffer().isReverting())
+        look(cause::user_came);
 }
 
 void disk_check::catch_up()
@@ -102,7 +103,8 @@ void disk_check::catch_up()
 
 void disk_check::pass_over_change()
 {
-    if (source())
+    // What is clean follows its file in any case.
+    if (source() && owner.get_buffer().isEdited())
         source()->passedOver = examineFile(owner.get_file_path());
 }
 
@@ -143,18 +145,16 @@ void disk_check::did_write_file(const value& details)
         look(cause::own_write);
 }
 
-void disk_check::watch_folder()
+// Another program may write to a link or to where that leads.
+void disk_check::watch_target(const std::string& target)
 {
-    const std::string path = owner.get_file_path();
-    if (path == watched_file)
-        return;
-    watched_file = path;
-    const std::string folder = path.rfind('/') == 0 ? "/" : branch_path(path).str();
-    const auto on_change = [](const char*, bool, void* self) {
-        static_cast<disk_check*>(self)->look(cause::folder_changed);
-    };
-    watch.reset(px_watch_dir(folder.c_str(), on_change, this));
-    px_watch_advise_links(watch.get(), folder.c_str(), { leaf_name(path).str() });
+    if (target.empty() || target == owner.get_file_path())
+        target_watch.reset();
+    else if (!target_watch || target_watch->path() != target)
+    {
+        target_watch.emplace(target, [this] { follow(); });
+        next_look = std::max(next_look, std::optional(cause::file_changed)); // it may have changed just before
+    }
 }
 
 void disk_check::look(cause why)
@@ -168,10 +168,13 @@ void disk_check::begin_look()
 {
     const std::optional<cause> why = std::exchange(next_look, std::nullopt);
     is_looking = why && source();
-    if (is_looking)
-        file_system->stat_file(owner.get_file_path(),
-                               std::make_unique<look_callback>(weak_from_this(), *why, source()->fileInfo),
-                               stat_priority);
+    if (!is_looking)
+        return;
+    const std::string path = owner.get_file_path();
+    if (!file_watch || file_watch->path() != path)
+        file_watch.emplace(path, [this] { follow(); });
+    file_system->stat_file(path, std::make_unique<look_callback>(weak_from_this(), *why, source()->fileInfo),
+                           stat_priority);
 }
 
 void disk_check::look_again(cause why)
@@ -222,7 +225,7 @@ void disk_check::note_presence(bool is_there)
 void disk_check::reload(cause why, const file_info& now)
 {
     const bool can_wait = !owner.get_content()->get_window() || now.size > longest_followed_at_once;
-    if (can_wait && why == cause::folder_changed)
+    if (can_wait && why == cause::file_changed)
         return;
     NotificationManager::instance()->statusMessage("Reloading " + owner.get_file_path());
     owner.get_buffer().revert();

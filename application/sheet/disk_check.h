@@ -1,7 +1,7 @@
 #pragma once
 
 #include "application/sheet/file_change.h"
-#include "px/directory_watch.h"
+#include "px/file_watch.h"
 
 #include <memory>
 #include <string>
@@ -19,8 +19,11 @@ public:
     disk_check(sheet& owner, px_file_system* file_system);
     ~disk_check();
 
-    // For a user who comes to the document, and may be asked about it. From then on it also follows its file by itself.
-    void start();
+    // Once the document has been read. From then on it hears what happens to the file.
+    void follow() { look(cause::file_changed); }
+
+    // For a user who comes to the document, and may be asked about it.
+    void user_came();
 
     // For whoever is about to use the text or places in it: a file that has changed is being read again afterwards. It
     // asks nothing, so unsaved text stays as it is.
@@ -39,7 +42,7 @@ private:
     // Why it looks. The later ones allow more.
     enum class cause
     {
-        folder_changed, // reads short files again, and only in view
+        file_changed, // reads short files again, and only in view
         own_write,
         user_came, // may ask
     };
@@ -48,7 +51,7 @@ private:
     FileBufferSource* source() const;
     text_state state_of_text() const;
     void did_write_file(const value& details);
-    void watch_folder();
+    void watch_target(const std::string& target);
 
     void look(cause why);
     void begin_look();
@@ -61,8 +64,7 @@ private:
 
     sheet& owner;
     px_file_system* const file_system;
-    std::string watched_file;
-    std::unique_ptr<px_watch_t, void (*)(px_watch_t*)> watch{ nullptr, px_cancel_watch };
+    std::optional<px_file_watch> file_watch, target_watch; // the second for a link
 
     // One look at a time, however often something happens.
     bool is_looking = false;

@@ -166,7 +166,9 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
         if (list && list->get_selected_sheet(true) == this)
             tell_of_mixed_line_endings(get_buffer());
         if (controls->text->get_window())
-            disk_->start();
+            disk_->user_came();
+        else
+            disk_->follow();
     };
     const auto on_saved = [this] {
         const SP<sheet> held = this;
@@ -182,7 +184,7 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     };
     buffer->addModifiedCallback(this, on_modified);
     get_view()->addSettingsChangedCallback(this, [this] { raise_changed(); });
-    get_view()->addActivatedCallback(this, [this] { disk_->start(); });
+    get_view()->addActivatedCallback(this, [this] { disk_->user_came(); });
 }
 
 void text_sheet::set_row_col(int row, int col)

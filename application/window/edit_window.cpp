@@ -240,7 +240,7 @@ void edit_window::input_focus_gained()
 {
     for (int group = 0; group < num_groups(); ++group)
         if (const SP<text_sheet> in_view = as_text_sheet(get_selected_sheet_in_group(group, true)))
-            in_view->disk().start();
+            in_view->disk().user_came();
     services_.windows->window_focused();
 }
 

@@ -420,23 +420,24 @@ TEST_F(TextSheet, SaysHowMixedLineEndingsWillBeSaved)
     }
 }
 
-// A document in view, and a file to which another program does anything.
+// A document in view or behind another tab, and a file to which another program does anything.
 class followed_file
 {
 public:
     explicit followed_file(editor_fixture& f) : f(f), document(f.open("a.txt", on_disk->text))
     {
         come_back(f, document);
+        f.open("front.txt");
     }
 
     void step(random_input& random)
     {
         const auto steps = { &followed_file::rewrite,  &followed_file::replace, &followed_file::move_away,
                              &followed_file::put_back, &followed_file::type,    &followed_file::undo,
-                             &followed_file::save,     &followed_file::come };
+                             &followed_file::save,     &followed_file::come,    &followed_file::restart };
         agrees = random.one_in(2);
         (this->*random.pick(steps))();
-        if (typed == 0 && on_disk)
+        if (typed == 0 && on_disk && in_view)
             adopt(*on_disk);
     }
 
@@ -451,6 +452,7 @@ public:
         EXPECT_TRUE(run_until(is_in_step, std::chrono::seconds(10)))
             << done << ": \"" << toUtf8(buffer.str()) << "\" in place of \"" << shown << "\"";
         EXPECT_EQ(int(f.dialogs.shown.size()), questions) << done;
+        drain_main_queue(); // or a look that an edit has caused would find the next change
     }
 
     std::string done;
@@ -507,11 +509,15 @@ private:
     void undo()
     {
         done += " undo";
+        if (typed == 0)
+            return;
         for (; typed > 0; typed--)
         {
             document->get_buffer().undo();
             shown.erase(0, 1);
         }
+        if (on_disk)
+            adopt(*on_disk);
     }
     void save()
     {
@@ -520,7 +526,8 @@ private:
         EXPECT_EQ(document->save(nullptr), saves);
         if (!saves)
             return;
-        on_disk = { shown, ++versions };
+        adopt({ shown, ++versions });
+        on_disk = known;
         typed = 0;
     }
     void come()
@@ -529,15 +536,35 @@ private:
         const bool is_asked = typed > 0 && on_disk && on_disk != known && on_disk != refused;
         if (is_asked && answer())
             typed = 0;
-        document->get_view()->notifyActivated();
+        if (std::exchange(in_view, true))
+            document->get_view()->notifyActivated();
+        else
+            f.editor->select_sheet(document.get());
         drain_main_queue();
+    }
+    // The tab has then never been shown.
+    void restart()
+    {
+        if (typed > 0)
+            return;
+        done += " restart";
+        f.editor->select_by_index(1);
+        value_map session;
+        f.editor->write_session(&session, edit_window::open_files_and_contents);
+        f.editor->sheets().remove_all_sheets();
+        f.editor->read_session(session);
+        finish_reading(*f.editor);
+        document = as_text_sheet(f.editor->get_sheet_by_index(0));
+        in_view = false;
+        if (on_disk)
+            adopt(*on_disk);
     }
 
     bool answer()
     {
         questions++;
         f.dialogs.answers = { agrees ? "ok" : "cancel" };
-        if (!agrees)
+        if (!agrees && typed > 0)
             refused = on_disk;
         return agrees;
     }
@@ -557,7 +584,8 @@ private:
     int typed = 0; // letters since then
     int questions = 0;
     bool agrees = false;
-    const SP<text_sheet> document;
+    bool in_view = false;
+    SP<text_sheet> document;
 };
 
 TEST_F(TextSheet, StaysInStepWithItsFileWhateverHappensToBoth)
