@@ -25,6 +25,9 @@ void announce_new_name(TextBuffer& buffer);
 class text_sheet final : public sheet
 {
 public:
+    // Writing a longer text takes too much time for an everyday session.
+    static constexpr int64_t max_session_characters = 0x400000;
+
     // All are borrowed.
     text_sheet(px_file_system* file_system, catalogue* packages, settings_loader* loader);
     ~text_sheet() override;

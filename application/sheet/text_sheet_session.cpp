@@ -9,7 +9,17 @@
 namespace
 {
 
-constexpr int64_t max_session_characters = 0x400000;
+bool has_text_of_its_own(const TextBuffer& buffer)
+{
+    return buffer.pendingContents() || buffer.isDirty() || buffer.scratch;
+}
+
+bool has_long_text_of_its_own(const TextBuffer& buffer)
+{
+    const std::wstring* const restored = buffer.pendingContents();
+    return has_text_of_its_own(buffer) &&
+           (restored ? std::ssize(*restored) : buffer.size()) > text_sheet::max_session_characters;
+}
 
 // The file's path is empty when there is none.
 value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool with_contents)
@@ -25,9 +35,11 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     if (format.encoding != FileEncoding::Undefined)
         set_child(entry, "encoding", fileEncodingDescription(format.encoding));
 
-    const std::wstring* const restored = buffer.pendingContents();
-    if (!with_contents || !(restored || buffer.isDirty() || buffer.scratch))
+    if (has_long_text_of_its_own(buffer))
+        entry["long_text"] = buffer.objectId; // with which the auto_save_writer finds what it has of the text
+    if (!with_contents || !has_text_of_its_own(buffer))
         return entry;
+    const std::wstring* const restored = buffer.pendingContents();
     const std::wstring text = restored ? *restored : buffer.str();
     // The other settings count only for a text of this length.
     entry["settings"].as_map()["buffer_size"] = text.size();
@@ -66,7 +78,7 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
                                std::map<TextBuffer*, int>* buffer_index)
 {
     const std::string path = get_file_path();
-    if (path.empty() && !with_contents)
+    if (path.empty() && !with_contents && !has_long_text_of_its_own(get_buffer()))
         return false;
 
     const std::string file = base_folder.empty() ? path : make_relative_path(base_folder, path).str();

@@ -9,7 +9,8 @@
 #include <optional>
 
 // Writes the auto saves on a thread of its own, since a disk may take seconds for one. Of the sessions that come
-// meanwhile only the newest is written.
+// meanwhile only the newest is written. A long unsaved text, which an everyday session leaves out, stays as it was last
+// written until it is saved or closed.
 class auto_save_writer
 {
 public:
@@ -28,6 +29,7 @@ private:
 
     const std::shared_ptr<const std::function<void(const std::string&)>> on_failure; // the reports watch it
     std::unique_ptr<thread> writer;
+    std::optional<value> last; // the session that was written; the thread's
 
     mutex lock; // guards the rest
     std::optional<value> next;

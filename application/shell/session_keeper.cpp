@@ -1,11 +1,13 @@
 #include "application/shell/session_keeper.h"
 
+#include "application/sheet/text_sheet.h"
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
 #include "base/path.h"
 #include "px/dialogs.h"
 #include "ui/settings/setting_or.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
 
 namespace
 {
@@ -19,6 +21,14 @@ bool has_oversized_changes(const edit_window* editor)
 {
     return std::ranges::any_of(
         editor->get_sheets(), [](const sheet* tab) { return !tab->fits_in_session() && tab->can_close_will_prompt(); });
+}
+
+bool has_restored_long_text(const edit_window* editor)
+{
+    return std::ranges::any_of(editor->get_sheets(), [](const sheet* tab) {
+        const std::wstring* const restored = tab->get_buffer().pendingContents();
+        return restored && std::ssize(*restored) > text_sheet::max_session_characters;
+    });
 }
 
 } // namespace
@@ -39,6 +49,12 @@ bool session_keeper::can_quit()
 bool session_keeper::can_quit_hot()
 {
     return confirm_quit(&session_keeper::keep_texts_in_session);
+}
+
+void session_keeper::texts_restored()
+{
+    if (std::ranges::any_of(windows->editors(), has_restored_long_text))
+        auto_save();
 }
 
 void session_keeper::save_at_once()
@@ -142,7 +158,7 @@ void session_keeper::auto_save_failed(const std::string& reason)
 
 bool session_keeper::save_session_for_hot_exit(std::string* reason)
 {
-    return save_last_session(edit_window::open_files_and_contents, reason);
+    return save_last_session(edit_window::open_files_and_all_contents, reason);
 }
 
 // No text depends on it, so a failure does not stop the quit.

@@ -23,6 +23,10 @@ public:
     [[nodiscard]] bool can_quit();
     [[nodiscard]] bool can_quit_hot();
 
+    // Once windows have come back from a session, and before their texts have been read in. A long one would otherwise
+    // be missing from the next auto save.
+    void texts_restored();
+
     // For an end that nobody is asked about: all texts, however long, are in the auto save before this returns.
     void save_at_once();
 

@@ -231,6 +231,7 @@ void window_list::bring_back_windows()
         coming_back.erase(coming_back.begin());
         restore_window(entry.as_map());
     }
+    keeper.texts_restored();
 }
 
 command* window_list::find_command(const_substring name)
@@ -324,6 +325,7 @@ bool window_list::restore_session(const value& auto_save_session, const value& s
         if (entry.is_map())
             restore_window(entry.as_map());
     keeper.auto_saves.suspended = false;
+    keeper.texts_restored();
     return !windows.empty();
 }
 

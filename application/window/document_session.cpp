@@ -23,6 +23,14 @@ bool has_contents(const value& entry)
     return get_child(entry, "contents", &contents);
 }
 
+// A long text without a file, which the user did not want to keep.
+bool is_left_out(const value& entry)
+{
+    const_substring file;
+    return entry.is_map() && entry.as_map().contains("long_text") && !has_contents(entry) &&
+           !get_child(entry, "file", &file);
+}
+
 // The one on display, or below the preview that is. Null without tabs.
 const sheet* front_tab(const edit_window& w, int group)
 {
@@ -150,7 +158,7 @@ SP<text_sheet> document_reader::make_sheet(const value& entry)
     const_substring type;
     int index = 0;
     if (!get_child(entry, "type", &type) || type != "text" ||
-        (get_child(entry, "buffer", &index) && !buffers.contains(index)))
+        (get_child(entry, "buffer", &index) && (!buffers.contains(index) || is_left_out(entries[size_t(index)]))))
         return nullptr;
     SP<text_sheet> made = target.create_text_sheet();
     made->read_session(entry.as_map(), &buffers);

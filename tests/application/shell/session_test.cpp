@@ -233,6 +233,34 @@ TEST_F(Session, AllTextsAreSavedWhenTheDisplayGoesAway)
     EXPECT_THAT(saved(auto_save_file), AllOf(HasSubstr("\"long text\\n"), HasSubstr("\"typed last\"")));
 }
 
+TEST_F(Session, ALongTextStaysAsItWasLastSavedUntilItsFileHasIt)
+{
+    std::string text = "restored";
+    for (int line = 0; line < 4'194'304; line++)
+        text += "\\n";
+    write_data(auto_save_file, "{'windows': [" + window_with(text) + "]}");
+    start();
+    const auto everyday_save_has = [&](const std::string& latest, const std::string& text) {
+        run("new_file");
+        run("insert {'characters': '" + latest + "'}");
+        auto_save();
+        EXPECT_TRUE(auto_save_holds('"' + latest + '"'));
+        return saved(auto_save_file).find("\"contents\": \"" + text) != std::string::npos;
+    };
+    EXPECT_TRUE(everyday_save_has("one", "restored"));
+    EXPECT_TRUE(everyday_save_has("two", "restored"));
+
+    run("select_by_index {'index': 0}");
+    run("insert {'characters': 'typed'}");
+    EXPECT_FALSE(windows().can_quit());
+    EXPECT_TRUE(everyday_save_has("three", "typed"));
+
+    run("select_by_index {'index': 0}");
+    dialogs.answers = { home / "large.txt" };
+    run("save");
+    EXPECT_FALSE(everyday_save_has("four", "typed"));
+}
+
 TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)
 {
     start();
