@@ -1,7 +1,9 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -12,7 +14,7 @@ class tagged_list
 {
     struct slot
     {
-        const void* tag;
+        const uint64_t number;
         Entry entry;
         bool removed = false;
     };
@@ -37,32 +39,39 @@ public:
     tagged_list& operator=(const tagged_list&) = delete;
     ~tagged_list() { clear(); }
 
-    void add(const void* tag, Entry entry) { slots.push_back(std::make_shared<slot>(slot{ tag, std::move(entry) })); }
+    void add(const void* tag, Entry entry)
+    {
+        slots.emplace(tag, std::make_shared<slot>(slot{ next_number++, std::move(entry) }));
+    }
 
     // Removes every entry with this tag.
     void remove(const void* tag)
     {
-        remove_if([tag](const void* owner, const Entry&) { return owner == tag; });
+        const auto [first, last] = slots.equal_range(tag);
+        remove(first, last, [](const Entry&) { return true; });
     }
     template <class Predicate>
     void remove_if(Predicate condemned)
     {
-        // The entries are destroyed only once the list is whole again, since what they own may come back to it.
-        const snapshot before = take_snapshot();
-        std::erase_if(slots, [&](const auto& s) { return s->removed = condemned(s->tag, s->entry); });
+        remove(slots.begin(), slots.end(), condemned);
     }
     void clear()
     {
-        remove_if([](const void*, const Entry&) { return true; });
+        remove_if([](const Entry&) { return true; });
     }
 
     bool empty() const { return slots.empty(); }
-    bool contains(const void* tag) const
-    {
-        return std::ranges::any_of(slots, [tag](const auto& s) { return s->tag == tag; });
-    }
+    bool contains(const void* tag) const { return slots.contains(tag); }
 
-    snapshot take_snapshot() const { return { slots }; }
+    snapshot take_snapshot() const
+    {
+        snapshot all;
+        all.slots.reserve(slots.size());
+        for (const auto& [tag, s] : slots)
+            all.slots.push_back(s);
+        std::ranges::sort(all.slots, {}, [](const auto& s) { return s->number; });
+        return all;
+    }
     template <class Visitor>
     void for_each(Visitor visit) const
     {
@@ -70,7 +79,26 @@ public:
     }
 
 private:
-    std::vector<std::shared_ptr<slot>> slots;
+    using slot_map = std::multimap<const void*, std::shared_ptr<slot>>;
+
+    template <class Predicate>
+    void remove(typename slot_map::iterator first, typename slot_map::iterator last, Predicate condemned)
+    {
+        // They are destroyed only once the list is whole again, since what they own may come back to it.
+        snapshot former;
+        while (first != last)
+            if (condemned(first->second->entry))
+            {
+                first->second->removed = true;
+                former.slots.push_back(std::move(first->second));
+                first = slots.erase(first);
+            }
+            else
+                ++first;
+    }
+
+    slot_map slots; // by tag, since thousands may leave, one after the other
+    uint64_t next_number = 0;
 };
 
 // Such a list of functions.

@@ -21,6 +21,19 @@ TEST(CallbackList, MayChangeWhileItRuns)
     EXPECT_EQ(calls, "1a 3a 3b new ");
 }
 
+TEST(CallbackList, CallsInTheOrderOfRegistration)
+{
+    char owners[3];
+    std::string calls;
+    callback_list<> list;
+    for (const int owner : { 1, 2, 0, 1, 2 })
+        list.add(&owners[owner], [&calls, owner] { calls += char('0' + owner); });
+    list.call();
+    list.remove(&owners[1]);
+    list.call();
+    EXPECT_EQ(calls, "12012202");
+}
+
 TEST(CallbackList, MayBeDestroyedWhileItRuns)
 {
     auto list = std::make_unique<callback_list<>>();

@@ -72,7 +72,7 @@ unsigned FileManagerImpl::addFileWatch(const std::wstring& pattern, unsigned rea
 
 void FileManagerImpl::removeFileWatch(unsigned id)
 {
-    watches.remove_if([id](const void*, const WatchData& watch) { return watch.id == id; });
+    watches.remove_if([id](const WatchData& watch) { return watch.id == id; });
 }
 
 void FileManagerImpl::notifyChangedFile(const std::wstring& name, WatchCallbackReason reason)

@@ -45,10 +45,3 @@ void DictionaryManager::saveOptions(SP<settings> options) const
             words.emplace_back(word);
     options->values[ignoredWordsKey] = std::move(words);
 }
-
-void DictionaryManager::removeChangeListener(SpellingListener* listener)
-{
-    bool found = false;
-    listeners.remove_if(
-        [&](const void*, SpellingListener* entry) { return entry == listener && !std::exchange(found, true); });
-}

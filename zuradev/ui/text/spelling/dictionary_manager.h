@@ -26,8 +26,7 @@ public:
     bool optionsChanged() const { return !addedWords.empty(); }
 
     void addChangeListener(SpellingListener* listener) { listeners.add(listener, listener); }
-    // Takes back one registration.
-    void removeChangeListener(SpellingListener* listener);
+    void removeChangeListener(SpellingListener* listener) { listeners.remove(listener); }
 
 private:
     std::map<std::wstring, SP<SpellChecker>> checkers;
