@@ -88,14 +88,14 @@ void group_area::move_sheet(sheet* moved, int group, int index)
     if (!sheets_.find_sheet(moved, &from_group, &from_index) || index < 0 ||
         size_t(index) > sheets_.get_sheets_in_group(group).size())
         return;
-    open_move_batch();
+    open_batch();
     sheets_.move_sheet(from_group, from_index, group, index, false);
 }
 
-void group_area::open_move_batch()
+void group_area::open_batch()
 {
-    if (move_batch.is_running())
+    if (batch.is_running())
         return;
     sheets_.begin_move_sheets();
-    move_batch.start([this] { sheets_.end_move_sheets(); }, 0);
+    batch.start([this] { sheets_.end_move_sheets(); }, 0);
 }

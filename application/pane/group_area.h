@@ -29,17 +29,19 @@ public:
     void begin_update();
     void end_update();
 
+    // The strips show all changes from here to the end of this turn of the main loop at once.
+    void open_batch();
+
     // Takes a tab to an index from 0 to the group's number of tabs.
     void move_sheet(sheet* moved, int group, int index);
 
 private:
     sheet* sheet_to_keep_selected() const;
-    void open_move_batch();
 
     pane_container_control::host* const host;
     grid_layout layout;
     const SP<grid_layout_control> layout_control;
     sheet_list sheets_;
     bool tabs_shown = true;
-    px_timer move_batch; // runs while one is open, and closes it
+    px_timer batch; // runs while one is open, and closes it
 };

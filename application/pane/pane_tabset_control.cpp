@@ -31,11 +31,11 @@ private:
 
 } // namespace
 
-void pane_tabset_control::refresh_tab_of(const sheet* changed)
+void pane_tabset_control::refresh_tab_of(const sheet* shown)
 {
-    for (int i = 0; i < get_num_tabs(); ++i)
-        if (auto* const tab = dynamic_cast<sheet_tab_control*>(get_tab(i)); tab && tab->followed == changed)
-            tab->refresh();
+    auto* const tab = dynamic_cast<sheet_tab_control*>(get_tab(get_selected_tab()));
+    if (tab && tab->followed == shown)
+        tab->refresh();
 }
 
 bool pane_tabset_control::drag_exit(drag_operation* operation)

@@ -10,7 +10,7 @@ class pane_tabset_control final : public tabset_control
 public:
     pane_tabset_control() : tabset_control(nullptr) {}
 
-    void refresh_tab_of(const sheet* changed);
+    void refresh_tab_of(const sheet* shown);
 
     // A drag that has only passed over the strip gives it its selection back, which is no choice of the user's.
     bool is_restoring_selection() const { return restoring_selection; }

@@ -24,14 +24,16 @@ void sheet_group::set_strip(tabset_control* next)
 
 int sheet_group::index_of(const sheet* tab) const
 {
-    const auto found = std::ranges::find(tabs, tab, &SP<sheet>::get);
+    const auto found = std::find(tabs.begin(), tabs.end(), tab);
     return found != tabs.end() ? int(found - tabs.begin()) : -1;
 }
 
 std::vector<sheet*> sheet_group::get_tabs() const
 {
-    std::vector<sheet*> all(tabs.size());
-    std::ranges::transform(tabs, all.begin(), &SP<sheet>::get);
+    std::vector<sheet*> all;
+    all.reserve(tabs.size());
+    for (const SP<sheet>& tab : tabs)
+        all.push_back(tab.get());
     return all;
 }
 

@@ -100,7 +100,10 @@ sheet_group* sheet_list::group_of(const sheet* member) const
 
 int sheet_list::size() const
 {
-    return int(get_sheets().size());
+    int tabs = 0;
+    for (const auto& group : groups)
+        tabs += group->size();
+    return tabs;
 }
 
 std::vector<sheet*> sheet_list::get_sheets() const

@@ -1,5 +1,6 @@
 #include "application/shell/open_requests.h"
 
+#include "application/pane/group_area.h"
 #include "application/project/project_file.h"
 #include "application/sheet/text_sheet.h"
 #include "application/shell/window_list.h"
@@ -40,8 +41,10 @@ bool needs_window(const command_line& cl)
 SP<text_sheet> open_path(edit_window& editor, const std::string& path, unsigned flags)
 {
     if (!is_folder(path))
+    {
+        editor.groups().open_batch();
         return editor.open_file(path, FileEncoding::Undefined, -1, flags);
-
+    }
     editor.folders().add_folder(path, true);
     return nullptr;
 }

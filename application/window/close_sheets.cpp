@@ -1,5 +1,6 @@
 #include "application/window/close_sheets.h"
 
+#include "application/pane/group_area.h"
 #include "application/window/edit_window.h"
 
 #include <set>
@@ -48,8 +49,12 @@ void close_backwards(edit_window& owner, const std::vector<sheet*>& tabs)
 {
     const SP<control> keep = &owner;
     for (SP<sheet>& tab : std::vector<SP<sheet>>(tabs.rbegin(), tabs.rend()))
+    {
+        // A question runs the main loop, and so ends the one before.
+        owner.groups().open_batch();
         if (!close_sheet(owner, std::move(tab), remove_sheet_close | remove_sheet_show_last_used))
             return;
+    }
 }
 
 bool ask_about_sheets(edit_window& owner, const std::function<bool(const sheet&)>& is_concerned)

@@ -131,8 +131,11 @@ void tabset_control::select_tab(int index, unsigned flags)
     const bool changes = index != selected_tab;
     if (changes)
     {
+        if (tab_control* former = get_tab(selected_tab))
+            former->set_selected(false, true);
         selected_tab = index >= 0 && index < get_num_tabs() ? index : -1;
-        show_selection(true);
+        if (tab_control* selected = get_tab(selected_tab))
+            selected->set_selected(true, true);
         rearrange();
         on_tab_selected(selected_tab);
     }
@@ -146,7 +149,7 @@ void tabset_control::select_tab(tab_control* tab, unsigned flags)
         select_tab(index, flags);
 }
 
-void tabset_control::show_selection(bool animate)
+void tabset_control::show_selection()
 {
     // Only the order counts. Whoever has a place behind the tab to the left keeps it, since a change costs a walk
     // through all of them.
@@ -155,7 +158,7 @@ void tabset_control::show_selection(bool animate)
         if (tab_control* tab = get_tab(i))
         {
             tab->set_z_order(i == selected_tab ? selected_z_order : behind = std::max(behind + 1, tab->z_order()));
-            tab->set_selected(i == selected_tab, animate);
+            tab->set_selected(i == selected_tab, false);
         }
 }
 
@@ -291,7 +294,7 @@ void tabset_control::refresh_tabs()
     for (int i = 0; i < get_num_tabs(); ++i)
         if (!tabs[i].tab)
             update_tab(i, source().create_control(i));
-    show_selection(false);
+    show_selection();
 }
 
 void tabset_control::update_tab(int index, SP<control> content)

@@ -116,7 +116,7 @@ private:
     void reload_tabs();
     void refresh_tabs();
     void update_tab(int index, SP<control> content);
-    void show_selection(bool animate);
+    void show_selection();
     void rearrange();
     void calculate_widths(int count);
     void scroll_to_selection();

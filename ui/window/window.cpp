@@ -89,7 +89,7 @@ private:
     bool closing = false;
     const SP<control> root;
     const theme* look;
-    std::vector<SP<control>> waiting_for_paint;
+    std::map<control*, SP<control>> waiting_for_paint; // thousands of closed ones may be among them
 
     key_dispatch keys{ *this };
     mouse_dispatch mouse{ *this };
@@ -226,7 +226,7 @@ void window_impl::pre_sleep()
 {
     update_layout();
     mouse.layout_updated();
-    for (const SP<control>& waiting : std::exchange(waiting_for_paint, {}))
+    for (const auto& [waiting, held] : std::exchange(waiting_for_paint, {}))
         if (waiting->get_window() == this)
             waiting->before_paint();
 }
@@ -281,8 +281,7 @@ void window_impl::mark_dirty(rect area)
 
 void window_impl::call_before_paint(control* waiting)
 {
-    if (!std::ranges::count(waiting_for_paint, waiting, &SP<control>::get))
-        waiting_for_paint.emplace_back(waiting);
+    waiting_for_paint.try_emplace(waiting, waiting);
 }
 
 void window_impl::clear_input_state()

@@ -7,6 +7,7 @@
 // Only lines that would hold all the words are measured, such as "20,000 carets" close_tag. With --all, every line is
 // printed.
 
+#include "application/pane/group_area.h"
 #include "application/window/window_find.h"
 #include "bench/support/sample_text.h"
 #include "px/application.h"
@@ -311,6 +312,20 @@ void find_as_typed(plugin_fixture& f)
 }
 
 template <int files>
+void open_files(plugin_fixture& f)
+{
+    const SP<sheet> shown = f.editor->get_selected_sheet(false);
+    for (int i = 0; i < files; i++)
+    {
+        f.editor->groups().open_batch();
+        f.editor->open_file(f.files.write("opened/" + std::to_string(i) + ".txt", "one cat\n"), FileEncoding::Undefined,
+                            -1, 0);
+    }
+    finish_reading(*f.editor);
+    f.editor->select_sheet(shown.get());
+}
+
+template <int files>
 void prepare_replacing(plugin_fixture& f)
 {
     for (int i = 0; i < files; i++)
@@ -385,6 +400,7 @@ constexpr char find_previous[] = "find_prev", find_next[] = "find_next", find_al
                next_misspelling[] = "next_misspelling", complete[] = "auto_complete", paste[] = "paste",
                goto_line[] = "show_overlay {'overlay': 'goto_anything', 'text': ':'}",
                list_words[] = "show_overlay {'overlay': 'goto_anything', 'text': '#'}";
+constexpr char close_others[] = "close_others_by_index";
 constexpr char to_start[] = "move_to {'to': 'bof'}", select_word[] = "expand_selection {'to': 'word'}";
 constexpr char zero[] = "0", letter[] = "a", calls[] = R"((\w+\s*)+\()";
 constexpr wchar_t zero_text[] = L"0", zeros_text[] = L"00", possessive[] = L"a*+(?#x)|b", nested[] = LR"((\w+\s?)*;;;)",
@@ -400,8 +416,12 @@ const gesture gestures[] = {
     { "C++.cpp", "a pattern typed into the find field", 500, open_find_panel<true>, find_as_typed<calls> },
     { "zeros.txt", "find_prev of 00", 50, look_for<zeros_text>, run<find_previous> },
     { "three letters.txt", "find_next of a possessive pattern", 50, look_for_regex<possessive>, run<find_next> },
-    { "three letters.txt", "replace in 200 files", 500, prepare_replacing<200>, replace_in_files<200> },
-    { "three letters.txt", "replace in 2,000 files", 5'000, prepare_replacing<2'000>, replace_in_files<2'000> },
+    { "three letters.txt", "open 1,000 files", 1'000, nothing, open_files<1'000> },
+    { "three letters.txt", "close 1,000 tabs", 100, open_files<1'000>, run<close_others> },
+    { "three letters.txt", "open 5,000 files", 5'000, nothing, open_files<5'000> },
+    { "three letters.txt", "close 5,000 tabs", 500, open_files<5'000>, run<close_others> },
+    { "three letters.txt", "replace in 200 files", 100, prepare_replacing<200>, replace_in_files<200> },
+    { "three letters.txt", "replace in 2,000 files", 1'000, prepare_replacing<2'000>, replace_in_files<2'000> },
     { "0 MB.txt", "find_next of nested repeats", 500, look_for_regex<nested>, run<find_next> },
     { "0 MB.txt", "find_next of repeated words", 500, look_for_regex<repeated_words>, run<find_next> },
     { "0 MB.txt", "a session after all was looked for", 16, find_everything, write_session },

@@ -2,6 +2,7 @@
 #include "px/menu.h"
 #include "tests/application/window/window_test.h"
 #include "ui/model/history_list.h"
+#include "ui/table/tabset_control.h"
 
 #include <filesystem>
 
@@ -101,6 +102,21 @@ TEST_F(Closing, PassesOverTabsThatGoDuringAQuestion)
     f.shown.run("close_all");
     EXPECT_EQ(f.tabs(), "[untitled]");
     EXPECT_EQ(f.dialogs.shown, lines{ "unsaved: c" });
+}
+
+TEST_F(Closing, TheStripShowsWhatIsOpenDuringAQuestion)
+{
+    editor_fixture f;
+    open_tabs(f, { "a", "b*", "c", "d" });
+    f.dialogs.meanwhile = [&] {
+        f.editor->new_file("");
+        drain_main_queue();
+        const tabset_control& strip = *f.editor->sheets().get_group_tabset(0);
+        EXPECT_EQ(strip.get_num_tabs(), 3);
+        EXPECT_TRUE(strip.get_tab(2));
+    };
+    f.shown.run("close_all");
+    EXPECT_EQ(f.dialogs.shown, lines{ "unsaved: b" });
 }
 
 TEST_F(Closing, ATextIsStillSavedWhenItsWindowGoesDuringTheQuestion)
