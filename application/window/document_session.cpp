@@ -227,6 +227,7 @@ void write_documents(const edit_window& source, edit_window::session_data what, 
     std::map<TextBuffer*, int> buffer_index;
     for (int g = 0; g < source.num_groups(); g++)
     {
+        const sheet* const front = front_tab(source, g);
         value_map group;
         value_array tabs;
         for (sheet* tab : source.get_sheets_in_group(g))
@@ -234,7 +235,7 @@ void write_documents(const edit_window& source, edit_window::session_data what, 
             value_map entry;
             if (!tab->write_session(&entry, base_folder(source), &buffers, is_kept_whole(*tab), &buffer_index))
                 continue;
-            if (tab == front_tab(source, g))
+            if (tab == front)
                 group["selected"] = tabs.size();
             tabs.emplace_back(std::move(entry));
         }
