@@ -3,6 +3,7 @@
 #include "application/sheet/text_sheet.h"
 #include "base/unicode.h"
 #include "px/event.h"
+#include "px/paint_at_once.h"
 #include "ui/control/size_change.h"
 #include "ui/settings/setting_or.h"
 #include "ui/widgets/grid_container.h"
@@ -138,6 +139,15 @@ void status_bar::show_message(const std::string& text)
         mark_layout_dirty();
     };
     message_timer.start(expire, message_duration_ms);
+}
+
+void status_bar::show_at_once(const std::string& text)
+{
+    show_message(text);
+    update_layout();
+    const rect area = clipped_window_space_bounds();
+    if (px_window_t* const shown_in = get_px_window())
+        px_paint_rect_at_once(shown_in, int(area.x1), int(area.y1), int(std::ceil(area.x2)), int(std::ceil(area.y2)));
 }
 
 std::vector<std::string> status_bar::get_texts()

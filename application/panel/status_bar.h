@@ -18,6 +18,8 @@ public:
     void sheet_changed(sheet* next);
     // It stays for a few seconds.
     void show_message(const std::string& text);
+    // The same for work that lets nothing else be painted meanwhile.
+    void show_at_once(const std::string& text);
 
     // The three texts, from the left, as they are drawn next.
     std::vector<std::string> get_texts();

@@ -1,3 +1,4 @@
+#include "application/panel/status_bar.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/close_sheets.h"
@@ -5,9 +6,11 @@
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
+#include "base/clock.h"
 #include "ui/model/history_list.h"
 #include "ui/settings/setting_or.h"
 #include "ui/window/window.h"
+#include "zuradev/core/string_util.h"
 #include "zuradev/ui/control/text_control_handler.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
@@ -15,6 +18,7 @@ namespace
 {
 
 constexpr unsigned close_and_show_last_used = remove_sheet_close | remove_sheet_show_last_used;
+constexpr int64_t save_report_ms = 200;
 
 // Dialogs and plugins run during a save, and may close any of them.
 std::vector<SP<sheet>> held(const std::vector<sheet*>& sheets)
@@ -34,22 +38,46 @@ bool was_refused(const sheet& unsaved)
     return !unsaved.get_file_path().empty() && unsaved.get_buffer().saveError().empty();
 }
 
+// Whoever has asked for it, such as a build, needs all the files as soon as it returns. So while the disk takes its
+// time for thousands of them, the window can only say how far that is.
+void save_each(edit_window& w, bool (*is_wanted)(const SP<sheet>&), bool (*is_passed_over)(const sheet& unsaved))
+{
+    const SP<control> keep = &w;
+    const std::vector<SP<sheet>> tabs = held(w.get_sheets());
+    const std::string all = zevur::counted(size_t(std::ranges::count_if(tabs, is_wanted)), "file", "files");
+    size_t saved = 0;
+    bool has_reported = false;
+    int64_t last_report = time_now_milliseconds();
+    for (const SP<sheet>& tab : tabs)
+    {
+        if (!is_wanted(tab))
+            continue;
+        if (tab->save(w.get_px_window()))
+            saved++;
+        else if (!is_passed_over(*tab))
+            break;
+        if (const int64_t now = time_now_milliseconds(); now - last_report >= save_report_ms)
+        {
+            w.get_status_bar().show_at_once("Saving " + all + ", " + std::to_string(saved) + " done");
+            last_report = now;
+            has_reported = true;
+        }
+    }
+    if (has_reported)
+        w.get_status_bar().show_message("Saved " + zevur::counted(saved, "file", "files"));
+}
+
 } // namespace
 
 void edit_window::save_all()
 {
-    const SP<control> keep = hold();
-    for (const SP<sheet>& tab : held(get_sheets()))
-        if (is_for_saving(tab) && !tab->save(get_px_window()) && !was_refused(*tab))
-            return;
+    save_each(*this, is_for_saving, was_refused);
 }
 
 void edit_window::save_all_named()
 {
-    const SP<control> keep = hold();
-    for (const SP<sheet>& tab : held(get_sheets()))
-        if (is_for_saving(tab) && !tab->get_file_path().empty())
-            tab->save(get_px_window());
+    const auto is_named = [](const SP<sheet>& tab) { return is_for_saving(tab) && !tab->get_file_path().empty(); };
+    save_each(*this, is_named, [](const sheet&) { return true; });
 }
 
 void edit_window::close_file()

@@ -1,3 +1,4 @@
+#include "application/panel/status_bar.h"
 #include "px/main_queue.h"
 #include "px/menu.h"
 #include "tests/application/window/window_test.h"
@@ -5,6 +6,7 @@
 #include "ui/table/tabset_control.h"
 
 #include <filesystem>
+#include <thread>
 
 namespace
 {
@@ -255,6 +257,19 @@ TEST_F(Saving, AllStopsAtTheFirstFailureAndAllNamedDoesNot)
     f.editor->save_all_named();
     EXPECT_EQ(f.tabs(), "untitled* a* [b]");
     EXPECT_EQ(f.files.read("b"), "x");
+}
+
+TEST_F(Saving, SeveralDocumentsOnASlowDiskSaysHowFarItIs)
+{
+    editor_fixture f;
+    open_tabs(f, { "a*", "b*" });
+    const std::vector<sheet*> tabs = f.editor->get_sheets();
+    std::string said;
+    tabs[0]->get_buffer().addPreSaveCallback(&f, [] { std::this_thread::sleep_for(std::chrono::milliseconds(250)); });
+    tabs[1]->get_buffer().addPreSaveCallback(&f, [&] { said = f.editor->get_status_bar().get_texts()[0]; });
+    f.shown.run("save_all");
+    EXPECT_EQ(said, "Saving 2 files, 1 done");
+    EXPECT_EQ(f.editor->get_status_bar().get_texts()[0], "Saved 2 files");
 }
 
 TEST_F(Saving, SeveralDocumentsSparesFilesThatOthersHaveChangedOrTakenAway)
