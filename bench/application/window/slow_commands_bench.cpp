@@ -221,7 +221,8 @@ struct measured_command
 
 bool is_measured(const std::string& name, zuradev_text_control& control)
 {
-    if (name == "context_menu") // it waits for the user
+    // The first waits for the user. The second puts all that thousands of carets have deleted at each of them.
+    if (name == "context_menu" || name == "yank")
         return false;
     const auto begins_with = [&](const char* prefix) { return name.starts_with(prefix); };
     return control.find_command(name) || begins_with("find_") || begins_with("replace_") || begins_with("slurp_");
