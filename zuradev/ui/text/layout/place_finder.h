@@ -3,6 +3,12 @@
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
 #include "zuradev/ui/text/token/token_sequence.h"
 
+// Whether places do. Scopes only indent rows that wrap, and a caret may be megabytes behind all that has been lexed.
+inline bool dependsOnScopes(const LayoutInfo& info)
+{
+    return info.wrapWidth != LayoutInfo::noWrapping;
+}
+
 // Finds the places of offsets in a layout that is up to date. When they are asked for in the order of the text, each
 // line is laid out once, however many of them lie in it.
 class PlaceFinder

@@ -61,7 +61,8 @@ std::vector<point> TextLayout::caretsToView(const std::vector<SelectionRegion>& 
 {
     if (regions.empty())
         return {};
-    PlaceFinder finder(storage_, prepare(storage_.clamped(std::ranges::max(regions, {}, &SelectionRegion::b).b) + 1));
+    const int64_t last = storage_.clamped(std::ranges::max(regions, {}, &SelectionRegion::b).b);
+    PlaceFinder finder(storage_, prepare(dependsOnScopes(info_) ? last + 1 : 0));
     std::vector<point> places;
     places.reserve(regions.size());
     for (const SelectionRegion& region : regions)

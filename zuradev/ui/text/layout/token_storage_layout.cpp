@@ -171,7 +171,8 @@ point TokenStorage::layoutExtents(unsigned id)
 point TokenStorage::pointToView(unsigned id, int64_t offset, double xpos)
 {
     offset = clamped(offset);
-    updateLexerState(offset + 1);
+    if (dependsOnScopes(layouts[id]))
+        updateLexerState(offset + 1);
     updateLayout();
     return PlaceFinder(*this, id).find(offset, xpos);
 }
