@@ -3,9 +3,12 @@
 #include "px/geometry.h"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
+struct px_event_t;
 struct px_key_event_t;
 
 // Character positions in a text. A negative begin means no range.
@@ -44,6 +47,9 @@ public:
     virtual bool takes_keys() { return true; }
     // For a shortcut that comes while the text cannot take it.
     virtual px_shortcut_use use_of(const px_key_event_t& /*shortcut*/) { return px_shortcut_use::other; }
+    // Keys and characters that were typed for the text, but have to reach it past whatever has the focus by now. What
+    // follows a shortcut of the window was not for the text.
+    virtual void take_typing(const std::vector<px_event_t>& /*typed*/) {}
 
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;
@@ -64,3 +70,9 @@ public:
 private:
     const std::shared_ptr<px_input_client> self{ this, [](px_input_client*) {} };
 };
+
+// Whether something has been typed for a text that is still being read.
+bool px_has_typing_waiting(const px_input_client* text);
+// For a command that closes texts or quits: runs it when all of them have what was typed for them, or when that takes
+// very long. At once when nothing waits.
+void px_run_after_typing(std::function<void()> request);

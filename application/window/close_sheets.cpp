@@ -1,7 +1,10 @@
 #include "application/window/close_sheets.h"
 
 #include "application/pane/group_area.h"
+#include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
+#include "px/input_client.h"
+#include "zuradev/ui/control/text_control.h"
 
 #include <set>
 
@@ -30,18 +33,26 @@ bool may_close(edit_window& owner, sheet& closing)
     return closing.can_close(owner.get_px_window());
 }
 
-} // namespace
-
-bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
+bool close_now(edit_window& owner, const SP<sheet>& closing, unsigned flags)
 {
     const SP<control> keep = &owner;
-    if (!closing)
-        return true;
     const bool loses_text = closing->can_close_will_prompt() && !is_shown_elsewhere(owner, *closing);
     if (loses_text && !may_close(owner, *closing))
         return false;
     if (is_in(owner, *closing))
         owner.sheets().remove_sheet(closing, flags);
+    return true;
+}
+
+} // namespace
+
+bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
+{
+    if (!closing)
+        return true;
+    if (!px_has_typing_waiting(as_text_sheet(closing.get())->get_text_control()))
+        return close_now(owner, closing, flags);
+    px_run_after_typing([held = SP<edit_window>(&owner), closing, flags] { close_now(*held, closing, flags); });
     return true;
 }
 

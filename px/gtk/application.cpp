@@ -11,6 +11,7 @@
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/native_window.h"
+#include "px/gtk/question_keys.h"
 #include "px/gtk/request_listener.h"
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
@@ -88,6 +89,16 @@ void ask_to_quit()
     g_asking_to_quit = false;
 }
 
+// A question that is open ends with the program, but what was typed at it is for a text, which may still be being read.
+void begin_to_quit()
+{
+    question_keys::type_at_once();
+    run_after_early_keys([] {
+        question_keys::type_at_once();
+        ask_to_quit();
+    });
+}
+
 // Not before the loop runs: until then there is nothing to save, and a start that waits for another editor must be
 // interruptible. From then on for good, so that no signal cuts the tear-down short.
 void listen_for_quit_signals()
@@ -97,7 +108,7 @@ void listen_for_quit_signals()
         return;
 
     const auto on_signal = [](void*) -> gboolean {
-        px_set_timeout([] { run_after_early_keys(ask_to_quit); }, 0);
+        px_set_timeout(begin_to_quit, 0);
         return G_SOURCE_CONTINUE;
     };
     // After the keys that the X server has sent already.

@@ -41,7 +41,7 @@ void px_awaited_work::release_keys()
     const std::vector<event_ptr> keys = std::exchange(work->keys, {});
     if (const auto text = work->text.lock())
         for (const event_ptr& key : keys)
-            keep_typing(text.get(), *key);
+            keep_for_unread_text(text.get(), *key);
     px_set_timeout(deliver_early_keys, 0);
 }
 

@@ -19,6 +19,7 @@ namespace
 {
 
 constexpr int focus_patience_ms = 500, window_patience_ms = 5000;
+constexpr int typing_patience_ms = 10'000;
 // Whoever types ahead does not pause for so long.
 constexpr uint32_t pause_ms = 1000;
 
@@ -30,6 +31,32 @@ int64_t g_focus_deadline = 0;
 // A command may leave the rest of its work to a later turn of the loop, as those of the command palette do. There may
 // be several: one that asks a question goes on after the key that answers it.
 int g_keys_with_work_left = 0;
+
+// To close or to quit, after what was typed before.
+struct waiting_request
+{
+    std::function<void()> run;
+    int64_t deadline;
+};
+auto& g_requests = *new std::deque<waiting_request>;
+
+void await_typing(std::function<void()> request)
+{
+    g_requests.push_back({ std::move(request), time_now_milliseconds() + typing_patience_ms });
+    px_set_timeout(deliver_early_keys, typing_patience_ms);
+}
+
+void run_due_requests()
+{
+    const bool all_is_typed = !has_early_press() && !is_typing_waiting();
+    // A disk that does not answer may hold up the keys for good, but a slow command does not.
+    const int64_t given_up = g_keys_with_work_left > 0 ? 0 : time_now_milliseconds();
+    while (!g_requests.empty() && (all_is_typed || g_requests.front().deadline <= given_up))
+    {
+        px_set_timeout(std::move(g_requests.front().run), 0);
+        g_requests.pop_front();
+    }
+}
 
 bool must_wait_for_focus()
 {
@@ -65,30 +92,30 @@ void deliver_to_focus(GdkEvent* key)
     px_set_timeout([] { g_keys_with_work_left--; }, 0);
 }
 
-bool keep_for_unread_text(const GdkEvent& key)
+bool wait_for_unread_text(const GdkEvent& key)
 {
     px_input_client* text = text_in_front();
     if (!text || text->takes_keys())
         return false;
-    keep_typing(text, key);
+    keep_for_unread_text(text, key);
     return true;
 }
 
 void deliver_key(GdkEvent* key)
 {
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (!types || !(question_keys::keep_from_question(key) || keep_for_unread_text(*key)))
+    if (!types || !(question_keys::keep_from_question(key) || wait_for_unread_text(*key)))
         deliver_to_focus(key);
 }
 
-// Nobody is to be locked into a text that takes long to read, but to close it would lose what has been typed for it.
+// Nobody is to be locked into a text that takes long to read. But what has been typed for it comes first.
 bool leaves_unread_text(const GdkEventKey& key)
 {
     px_input_client* text = text_in_front();
-    if (!text || text->takes_keys() || !(key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK)))
+    if (!text || text->takes_keys() || !is_shortcut(key) || px_has_typing_waiting(text))
         return false;
     const px_shortcut_use use = text->use_of(translate_key(key));
-    return use == px_shortcut_use::other || (use == px_shortcut_use::closes && !has_kept_typing(text));
+    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
 }
 
 void await_focus(GtkWindow* window, int patience_ms)
@@ -139,6 +166,7 @@ void deliver_early_keys()
             g_set_object(&key->key.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
         deliver_key(key.get());
     }
+    run_due_requests();
 }
 
 bool has_early_press()
@@ -148,9 +176,18 @@ bool has_early_press()
 
 void run_after_early_keys(std::function<void()> request)
 {
-    if (!has_early_press())
-        return request();
-    px_set_timeout([request = std::move(request)] { run_after_early_keys(request); }, 0);
+    if (has_early_press())
+        await_typing(std::move(request));
+    else
+        px_run_after_typing(std::move(request));
+}
+
+void px_run_after_typing(std::function<void()> request)
+{
+    if (is_typing_waiting())
+        await_typing(std::move(request));
+    else
+        request();
 }
 
 void await_focus(GtkWindow* window)

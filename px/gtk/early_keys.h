@@ -12,7 +12,8 @@ void take_key(GdkEvent* event);
 void deliver_early_keys();
 // Whether a press is among them.
 bool has_early_press();
-// For a request to close or to quit: what was typed before it is still for the text. Runs at once when none waits.
+// For a request to close or to quit: what was typed before it is still for the text, also for one that is being read.
+// Runs at once when none waits.
 void run_after_early_keys(std::function<void()> request);
 
 // The window has asked for the focus. Until it has that, keys still reach the one before it.

@@ -1,5 +1,5 @@
-// Keys that were typed for a text which could not take them at that time: because it was still being read, or behind a
-// question. They wait until it has the keys again and takes them, and are gone when the text is.
+// Keys that were typed for a text which could not take them at that time, because it was still being read, or behind a
+// question. They wait for that text, and are gone when it is.
 #pragma once
 
 #include "px/gtk/event_gate.h"
@@ -13,8 +13,14 @@ px_input_client* text_in_front();
 // The same, but looks past dialogs and menus.
 px_input_client* focused_text();
 
-void keep_typing(px_input_client* text, const GdkEvent& key);
-bool has_kept_typing(const px_input_client* text);
+// Until it has been read. It then gets them wherever the focus is, before anything else can move its caret.
+void keep_for_unread_text(px_input_client* text, const GdkEvent& key);
+bool is_typing_waiting();
 
-// Puts what has been kept for the text in front before the others.
+// For the focused text, until no dialog is open. If another one has the focus then, they are dropped.
+void keep_past_dialogs(px_input_client* text, const GdkEvent& key);
+// For a quit, which answers the dialogs itself: the text gets them now.
+void type_past_dialogs();
+
+// Hands over what can be. The keys for the text in front go before the others.
 void return_typing(std::deque<event_ptr>* keys);

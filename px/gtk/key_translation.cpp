@@ -170,3 +170,8 @@ px_key_event_t translate_key(const GdkEventKey& event)
     const uint32_t changed = modifier_of_key(event.keyval);
     return { false, 0, pressed ? modifiers | changed : modifiers & ~changed };
 }
+
+bool is_shortcut(const GdkEventKey& event)
+{
+    return event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SUPER_MASK);
+}

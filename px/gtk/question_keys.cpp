@@ -12,20 +12,15 @@ namespace
 
 question_keys* g_question = nullptr;
 
-bool is_shortcut(const event_ptr& key)
-{
-    return key->key.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SUPER_MASK);
-}
-
 // Until then somebody may only have been in a hurry to answer.
 bool is_letter(const event_ptr& key)
 {
-    return !is_shortcut(key) && gdk_keyval_to_unicode(key->key.keyval) > ' ';
+    return !is_shortcut(key->key) && gdk_keyval_to_unicode(key->key.keyval) > ' ';
 }
 
 bool is_typing(const event_ptr& key)
 {
-    return !is_shortcut(key) && key->key.keyval != GDK_KEY_space;
+    return !is_shortcut(key->key) && key->key.keyval != GDK_KEY_space;
 }
 
 std::weak_ptr<px_window_t> current_window()
@@ -56,6 +51,13 @@ question_keys::~question_keys()
 bool question_keys::keep_from_question(GdkEvent* key)
 {
     return g_question && g_question->keep(key);
+}
+
+void question_keys::type_at_once()
+{
+    for (question_keys* each = g_question; each; each = each->outer)
+        each->hand_over_typing();
+    type_past_dialogs();
 }
 
 void question_keys::take_click(const GdkEventButton& click)
@@ -93,7 +95,7 @@ bool question_keys::keep(GdkEvent* event)
         return true;
 
     event_ptr key(gdk_event_copy(event));
-    if (!is_shortcut(key) && is_answer(event->key))
+    if (!is_shortcut(event->key) && is_answer(event->key))
         return false;
     typed.push_back(std::move(key));
     const bool may_name_button = (event->key.state & GDK_MOD1_MASK) && !(event->key.state & GDK_CONTROL_MASK);
@@ -107,8 +109,8 @@ void question_keys::hand_over_typing()
     if (!client || std::ranges::none_of(keys, is_letter))
         return;
     for (const event_ptr& key : keys)
-        if (!is_shortcut(key))
-            keep_typing(client, *key);
+        if (!is_shortcut(key->key))
+            keep_past_dialogs(client, *key);
         else if (client->use_of(translate_key(key->key)) != px_shortcut_use::saves)
             break;
 }

@@ -33,6 +33,8 @@ public:
     static bool keep_from_question(GdkEvent* key);
     // A click into the question shows that it has been seen.
     static void take_click(const GdkEventButton& click);
+    // For a quit, which does not wait for an answer.
+    static void type_at_once();
 
 private:
     bool is_answer(const GdkEventKey& key) const;

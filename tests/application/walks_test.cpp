@@ -1,3 +1,4 @@
+#include "base/build_info.h"
 #include "tests/support/program_test.h"
 #include "tests/support/shell.h"
 
@@ -86,6 +87,12 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         editor->send(SIGTERM);
         editor->send(SIGCONT);
     };
+    const auto terminate_at_question = [&] {
+        xdotool("key BackSpace BackSpace ctrl+w");
+        ASSERT_TRUE(title_becomes(product_name));
+        xdotool("type ed");
+        editor->send(SIGTERM);
+    };
     const struct
     {
         std::string text;
@@ -96,6 +103,7 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         { "last window closed", [] { xdotool("key alt+F4"); }, 0 },
         { "killed", kill_after_auto_save, -1 },
         { "terminated", terminate, 0 },
+        { "asked", terminate_at_question, 0 },
         // What is unsaved is typed within the last half minute, and so in no auto save yet.
         { "cut off from the display", [] { xdotool("getactivewindow windowkill"); }, 1 },
     };

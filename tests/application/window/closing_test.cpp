@@ -4,6 +4,9 @@
 #include "tests/application/window/window_test.h"
 #include "ui/model/history_list.h"
 #include "ui/table/tabset_control.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
+#include "zuradev/ui/text/buffer/read_text.h"
 
 #include <filesystem>
 #include <thread>
@@ -16,6 +19,13 @@ class Closing : public desktop_test
 
 class Saving : public desktop_test
 {};
+
+class source_without_answer : public FileBufferSource
+{
+public:
+    using FileBufferSource::FileBufferSource;
+    void beginRead(TextBuffer*, std::shared_ptr<ReadData>) override {}
+};
 
 // Runs the chosen item in the fixture's window.
 class menu_runner : public px_menu_delegate
@@ -72,6 +82,24 @@ TEST_F(Closing, TakesTheTabsThatTheCommandNames)
         EXPECT_EQ(f.tabs(), c.tabs) << c.command;
         EXPECT_EQ(f.dialogs.shown, expected) << c.command;
     }
+}
+
+TEST_F(Closing, ComesAfterWhatWasTypedForADocumentThatIsStillBeingRead)
+{
+    editor_fixture f;
+    f.open("late");
+    TextBuffer& buffer = f.editor->get_selected_sheet(true)->get_buffer();
+    buffer.associate(std::make_unique<source_without_answer>(fromUtf8(f.files / "late"), FileEncoding::Undefined));
+    xdotool("key x");
+    f.editor->new_file("");
+    f.shown.run("close_by_index {'group': 0, 'index': 0}");
+    EXPECT_EQ(f.tabs(), "late [untitled]");
+
+    px_set_timeout([&] { buffer.readFinished(std::nullopt); }, 0);
+    ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
+    EXPECT_EQ(f.dialogs.shown, lines{ "unsaved: late" });
+    EXPECT_EQ(f.tabs(), "[late*] untitled");
+    EXPECT_EQ(f.marked(), "x|");
 }
 
 TEST_F(Closing, AsksAboutADocumentOnlyWithItsLastTab)

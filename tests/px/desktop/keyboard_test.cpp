@@ -264,27 +264,36 @@ TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
     xdotool("type c");
     EXPECT_EQ(text.str(), "abc");
 
-    // They stay with it when the user leaves before it has been read.
+    // It also gets them when the user has left before it has been read. Whoever wants to close it waits for that.
     plain_text other;
     text.is_read = false;
-    xdotool("type d");
+    xdotool("key d dead_acute e");
     window->input_client = &other;
+    window->on_event = nullptr;
     window->forget();
-    xdotool("type e");
-    text.is_read = true;
-    drain_main_queue();
-    EXPECT_THAT(presses(), ElementsAre("down e", "character e"));
+    std::string closed;
+    px_run_after_typing([&] { closed = text.str(); });
+    xdotool("type f");
+    EXPECT_EQ(closed, "");
+    px_set_timeout([&] { text.is_read = true; }, 0);
+    ASSERT_TRUE(run_until([&] { return !closed.empty(); }));
+    EXPECT_EQ(closed, "abcdé");
+    EXPECT_THAT(presses(), ElementsAre("down f", "character f"));
     window->input_client = &text;
-    EXPECT_THAT(press("f"), ElementsAre("down d", "character d", "down f", "character f"));
 }
 
-TEST_F(Keyboard, AShortcutAfterAPauseDoesNotWaitForATextThatTakesLong)
+TEST_F(Keyboard, AShortcutLeavesATextThatTakesLongUnlessSomethingWasTypedForIt)
 {
     text.is_read = false;
-    xdotool("key a ctrl+s sleep 1.2 key b ctrl+w sleep 1.2 key ctrl+q ctrl+s sleep 1.2 key ctrl+w");
-    EXPECT_THAT(presses(), ElementsAre("down ctrl+w"));
-    text.is_read = true;
-    drain_main_queue();
+    xdotool("key ctrl+s sleep 1.2 key ctrl+w");
+    EXPECT_THAT(presses(), IsEmpty());
+    px_set_timeout([&] { text.is_read = true; }, 0);
+    ASSERT_TRUE(run_until([&] { return presses().size() == 2; }));
+
+    window->forget();
+    text.is_read = false;
+    xdotool("sleep 1.2 key ctrl+w sleep 1.2 key ctrl+q");
+    EXPECT_THAT(presses(), ElementsAre("down ctrl+w", "down ctrl+q"));
 }
 
 TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)

@@ -23,6 +23,13 @@ public:
                                      : px_shortcut_use::other;
     }
 
+    void take_typing(const std::vector<px_event_t>& typed) override
+    {
+        for (const px_event_t& event : typed)
+            if (event.type == px_event_type::character)
+                type(wchar_t(event.character.code_point));
+    }
+
     bool has_marked_range() override { return marked.begin >= 0; }
     px_range_t marked_range() override { return marked; }
     void insert_marked_text(const char* utf8, px_range_t selected, px_range_t) override

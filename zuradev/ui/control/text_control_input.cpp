@@ -5,6 +5,7 @@
 #include "ui/control/context_match.h"
 #include "ui/input/input_automata.h"
 #include "ui/model/command.h"
+#include "ui/window/bound_command.h"
 #include "ui/window/window.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
@@ -22,6 +23,15 @@ namespace
 bool takes_typing(const SP<TextBufferView>& view)
 {
     return !view->buffer()->isReadOnly() && !view_setting(view, "command_mode", false);
+}
+
+// All windows with documents share them.
+const binding_map* common_bindings()
+{
+    for (window* each : window::get_windows())
+        if (const binding_map* bindings = each->get_input_automata()->get_binding_map())
+            return bindings;
+    return nullptr;
 }
 
 bool is_control_character(wchar_t c)
@@ -150,6 +160,42 @@ px_shortcut_use zuradev_text_control::use_of(const px_key_event_t& shortcut)
     if (find_command(name))
         return px_shortcut_use::edits;
     return name == "exit" || name.view().starts_with("close") ? px_shortcut_use::closes : px_shortcut_use::other;
+}
+
+// The control may be on no window now, and another control may have the focus that the window would ask.
+void zuradev_text_control::take_typing(const std::vector<px_event_t>& typed)
+{
+    const SP<control> keep = hold();
+    input_automata keys;
+    keys.set_binding_map(common_bindings());
+    keys.set_context_callback([this](const context_match& condition) { return query_context(&condition); });
+    for (const px_event_t& event : typed)
+    {
+        std::vector<match_result> results;
+        keys.push(input_event{ event.type, event.key, event.character }, &results);
+        if (!std::ranges::all_of(results, std::bind_front(&zuradev_text_control::take_late, this)))
+            return;
+    }
+
+    std::vector<px_character_event_t> held_back;
+    keys.extract_buffered_string_prefix(&held_back);
+    for (const px_character_event_t character : held_back)
+        type_character(character.code_point);
+}
+
+// False for a shortcut of the window, unless typing goes on in the same place after it.
+bool zuradev_text_control::take_late(const match_result& typed)
+{
+    if (typed.command.empty() && typed.event.is_character())
+        type_character(typed.event.character.code_point);
+    const_substring name;
+    value args;
+    if (typed.command.empty() || !parse_bound_command(typed.command, &name, &args))
+        return true;
+    command* const found = find_command(name);
+    if (found && found->is_enabled(args))
+        found->run(args);
+    return found || name == "save";
 }
 
 bool zuradev_text_control::has_marked_range()
