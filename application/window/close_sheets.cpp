@@ -52,7 +52,13 @@ bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
         return true;
     if (!px_has_typing_waiting(as_text_sheet(closing.get())->get_text_control()))
         return close_now(owner, closing, flags);
-    px_run_after_typing([held = SP<edit_window>(&owner), closing, flags] { close_now(*held, closing, flags); });
+    // The question comes later. Whoever has gone on to another document by then is not to be torn out of it.
+    const SP<edit_window> held = &owner;
+    owner.select_sheet(closing.get());
+    px_run_after_typing([held, closing, flags] {
+        if (held->get_selected_sheet(true) == closing.get())
+            close_now(*held, closing, flags);
+    });
     return true;
 }
 

@@ -93,13 +93,24 @@ TEST_F(Closing, ComesAfterWhatWasTypedForADocumentThatIsStillBeingRead)
     xdotool("key x");
     f.editor->new_file("");
     f.shown.run("close_by_index {'group': 0, 'index': 0}");
-    EXPECT_EQ(f.tabs(), "late [untitled]");
+    EXPECT_EQ(f.tabs(), "[late] untitled");
 
     px_set_timeout([&] { buffer.readFinished(std::nullopt); }, 0);
     ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
     EXPECT_EQ(f.dialogs.shown, lines{ "unsaved: late" });
     EXPECT_EQ(f.tabs(), "[late*] untitled");
     EXPECT_EQ(f.marked(), "x|");
+
+    // Not when the user has gone on to another one.
+    buffer.associate(std::make_unique<source_without_answer>(fromUtf8(f.files / "late"), FileEncoding::Undefined));
+    xdotool("key y");
+    f.shown.run("close_by_index {'group': 0, 'index': 0}");
+    f.shown.run("select_by_index {'index': 1}");
+    px_set_timeout([&] { buffer.readFinished(std::nullopt); }, 0);
+    ASSERT_TRUE(run_until([&] { return buffer.size() > 0; }));
+    drain_main_queue();
+    EXPECT_EQ(f.dialogs.shown.size(), 1u);
+    EXPECT_EQ(f.tabs(), "late* [untitled]");
 }
 
 TEST_F(Closing, AsksAboutADocumentOnlyWithItsLastTab)
