@@ -1,7 +1,6 @@
 #include "px/gtk/early_keys.h"
 
 #include "base/clock.h"
-#include "px/gtk/awaited_work.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/file_dialog.h"
 #include "px/gtk/kept_typing.h"
@@ -83,8 +82,6 @@ uint32_t pause_before(const GdkEventKey& key)
 
 void deliver_to_focus(GdkEvent* key)
 {
-    if (keep_for_awaited_work(*key))
-        return;
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;
@@ -92,19 +89,20 @@ void deliver_to_focus(GdkEvent* key)
     px_set_timeout([] { g_keys_with_work_left--; }, 0);
 }
 
-bool wait_for_unread_text(const GdkEvent& key)
+bool wait_for_text(const GdkEvent& key)
 {
     px_input_client* text = text_in_front();
-    if (!text || text->takes_keys())
+    if (!text || is_ready_for_keys(text))
         return false;
-    keep_for_unread_text(text, key);
+    if (key.key.keyval != GDK_KEY_Escape || !stop_awaited_work(text))
+        keep_until_ready(text, key);
     return true;
 }
 
 void deliver_key(GdkEvent* key)
 {
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (!types || !(question_keys::keep_from_question(key) || wait_for_unread_text(*key)))
+    if (!types || !(question_keys::keep_from_question(key) || wait_for_text(*key)))
         deliver_to_focus(key);
 }
 

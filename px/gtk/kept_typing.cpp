@@ -1,14 +1,23 @@
 #include "px/gtk/kept_typing.h"
 
 #include "base/unicode.h"
+#include "px/awaited_work.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/modal_dialog.h"
 #include "px/gtk/native_window.h"
 #include "px/input_client.h"
+#include "px/main_queue.h"
 
 #include <algorithm>
 #include <iterator>
 #include <utility>
+
+struct awaited_work
+{
+    const std::weak_ptr<px_input_client> text;
+    const std::function<void()> stop;
+};
 
 namespace
 {
@@ -20,13 +29,18 @@ struct kept_typing
 };
 
 // Never destroyed, like the windows.
-auto& g_for_unread_texts = *new std::vector<kept_typing>;
+auto& g_awaited = *new std::vector<awaited_work*>;
+auto& g_until_ready = *new std::vector<kept_typing>;
 auto& g_past_dialogs = *new kept_typing;
 
 auto find_kept_for(const px_input_client* text)
 {
-    return std::ranges::find_if(g_for_unread_texts,
-                                [=](const kept_typing& kept) { return kept.text.lock().get() == text; });
+    return std::ranges::find_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; });
+}
+
+auto find_work_in(const px_input_client* text)
+{
+    return std::ranges::find_if(g_awaited, [=](const awaited_work* work) { return work->text.lock().get() == text; });
 }
 
 // Without the window's input method, which is busy with what is in front.
@@ -63,22 +77,56 @@ px_input_client* text_in_front()
     return gtk_grab_get_current() || is_dialog_open() ? nullptr : focused_text();
 }
 
-void keep_for_unread_text(px_input_client* text, const GdkEvent& key)
+px_awaited_work::px_awaited_work(px_input_client* text, std::function<void()> stop)
+    : work(new awaited_work{ text ? text->lifetime() : std::weak_ptr<px_input_client>(), std::move(stop) })
+{
+    g_awaited.push_back(work.get());
+}
+
+px_awaited_work::~px_awaited_work()
+{
+    const bool has_no_outcome = std::erase(g_awaited, work.get()) > 0;
+    if (const auto kept = find_kept_for(work->text.lock().get()); has_no_outcome && kept != g_until_ready.end())
+        g_until_ready.erase(kept);
+}
+
+void px_awaited_work::release_keys()
+{
+    std::erase(g_awaited, work.get());
+    px_set_timeout(deliver_early_keys, 0);
+}
+
+bool stop_awaited_work(const px_input_client* text)
+{
+    const auto found = find_work_in(text);
+    if (found == g_awaited.end())
+        return false;
+    if (const std::function<void()> stop = (*found)->stop) // a copy, since it deletes its work
+        stop();
+    return true;
+}
+
+bool is_ready_for_keys(px_input_client* text)
+{
+    return text->takes_keys() && find_work_in(text) == g_awaited.end();
+}
+
+void keep_until_ready(px_input_client* text, const GdkEvent& key)
 {
     auto kept = find_kept_for(text);
-    if (kept == g_for_unread_texts.end())
-        kept = g_for_unread_texts.insert(kept, { text->lifetime(), {} });
+    if (kept == g_until_ready.end())
+        kept = g_until_ready.insert(kept, { text->lifetime(), {} });
     kept->keys.emplace_back(gdk_event_copy(&key));
 }
 
 bool px_has_typing_waiting(const px_input_client* text)
 {
-    return find_kept_for(text) != g_for_unread_texts.end();
+    return find_kept_for(text) != g_until_ready.end();
 }
 
 bool is_typing_waiting()
 {
-    return std::ranges::any_of(g_for_unread_texts, [](const kept_typing& kept) { return !kept.text.expired(); });
+    return std::ranges::any_of(g_until_ready, [](const kept_typing& kept) { return !kept.text.expired(); });
 }
 
 void keep_past_dialogs(px_input_client* text, const GdkEvent& key)
@@ -94,10 +142,10 @@ void type_past_dialogs()
     px_input_client* text = kept.text.lock().get();
     if (!text || text != focused_text())
         return;
-    if (text->takes_keys())
+    if (is_ready_for_keys(text))
         return text->take_typing(compose(kept.keys));
     for (const event_ptr& key : kept.keys)
-        keep_for_unread_text(text, *key);
+        keep_until_ready(text, *key);
 }
 
 void return_typing(std::deque<event_ptr>* keys)
@@ -111,15 +159,15 @@ void return_typing(std::deque<event_ptr>* keys)
 
     const auto is_due = [](const kept_typing& kept) {
         const auto text = kept.text.lock();
-        return !text || text->takes_keys();
+        return !text || is_ready_for_keys(text.get());
     };
     for (;;)
     {
-        const auto due = std::ranges::find_if(g_for_unread_texts, is_due);
-        if (due == g_for_unread_texts.end())
+        const auto due = std::ranges::find_if(g_until_ready, is_due);
+        if (due == g_until_ready.end())
             return;
         kept_typing kept = std::move(*due);
-        g_for_unread_texts.erase(due);
+        g_until_ready.erase(due);
         px_input_client* text = kept.text.lock().get();
         if (text && text == text_in_front())
             insert_before(keys, std::move(kept.keys));

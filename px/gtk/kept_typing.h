@@ -1,5 +1,5 @@
-// Keys that were typed for a text which could not take them at that time, because it was still being read, or behind a
-// question. They wait for that text, and are gone when it is.
+// Keys that were typed for a text which could not take them at that time, because it was still being read or searched,
+// or behind a question. They wait for that text, and are gone when it is.
 #pragma once
 
 #include "px/gtk/event_gate.h"
@@ -13,9 +13,13 @@ px_input_client* text_in_front();
 // The same, but looks past dialogs and menus.
 px_input_client* focused_text();
 
-// Until it has been read. It then gets them wherever the focus is, before anything else can move its caret.
-void keep_for_unread_text(px_input_client* text, const GdkEvent& key);
+// False while the text is being read, or a px_awaited_work goes on in it.
+bool is_ready_for_keys(px_input_client* text);
+// Until then. It gets them wherever the focus is, before anything else can move its caret.
+void keep_until_ready(px_input_client* text, const GdkEvent& key);
 bool is_typing_waiting();
+// False when there is none.
+bool stop_awaited_work(const px_input_client* text);
 
 // For the focused text, until no dialog is open. If another one has the focus then, they are dropped.
 void keep_past_dialogs(px_input_client* text, const GdkEvent& key);

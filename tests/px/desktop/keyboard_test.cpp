@@ -312,6 +312,8 @@ TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
     const auto begin_work = [&] { work.emplace(&text, [&] { work.reset(); }); };
     begin_work();
     xdotool("key a ctrl+s sleep 1.2 key ctrl+w");
+    size_t presses_before_close = 0;
+    px_run_after_typing([&] { presses_before_close = presses().size(); });
     EXPECT_THAT(presses(), IsEmpty());
 
     // Others go on.
@@ -322,7 +324,7 @@ TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
     window->forget();
     work->release_keys();
     work.reset();
-    drain_main_queue();
+    EXPECT_TRUE(run_until([&] { return presses_before_close == 4; }));
     EXPECT_THAT(presses(), ElementsAre("down a", "character a", "down ctrl+s", "down ctrl+w"));
 
     begin_work();
