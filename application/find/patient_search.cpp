@@ -2,7 +2,9 @@
 
 #include "base/long_work.h"
 #include "px/main_queue.h"
+#include "px/window.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -20,13 +22,17 @@ struct patient_search::search
     search(const SP<TextBufferView>& view, SearchSteps steps, listener told)
         : buffer(view->buffer()), edit_count(buffer->editCount()), steps(std::move(steps)), told(std::move(told)),
           looking(this->steps.look)
-    {}
+    {
+        if (view->control && view->control->get_px_window())
+            window = px_window_lifetime(view->control->get_px_window());
+    }
 
     const SP<TextBuffer> buffer;
     const uint32_t edit_count;
     const SearchSteps steps;
     const listener told;
     std::chrono::milliseconds time_left = patience;
+    std::weak_ptr<px_window_t> window;
     sliced_work looking;
 };
 
@@ -47,11 +53,13 @@ void patient_search::hurry(std::chrono::milliseconds most)
     const std::shared_ptr<search> current = running;
     if (!current)
         return;
+    // Plugins hear of the outcome, and may close the window to which the listener belongs.
+    const auto keep = current->window.lock();
     if (current->edit_count != current->buffer->editCount())
         return give_up("The search has been stopped");
     if (current->looking.go_on(most))
     {
-        // First, since what follows may begin another search, or destroy this.
+        // First, since what follows may begin another search.
         stop();
         current->told(current->steps.finish());
     }

@@ -338,6 +338,26 @@ TEST_F(FindPanel, KeysForTheTextWaitForALongSearchUntilEscape)
     EXPECT_EQ(f.files.read("slow"), "yes" + slow + "pin");
 }
 
+TEST_F(FindPanel, ALongSearchMayHaveItsWindowClosed)
+{
+    find_fixture f;
+    edit_window& other = *f.add_window().editor;
+    const SP<text_sheet> slow =
+        other.open_file(f.files.write("slow", std::string(10'000, 'a') + "needle"), FileEncoding::Undefined, -1, 0);
+    finish_reading(other);
+    find_state& state = other.finder().state;
+    state.regex.set(true);
+    state.find_string.set(L"a*b|needle");
+    other.finder().find_helper([&] { state.find_next(); }, false);
+    ASSERT_TRUE(state.is_searching());
+
+    slow->get_buffer().addSelectionModifiedCallback(&f, [&] {
+        if (f.windows.size() > 1)
+            f.windows.pop_back();
+    });
+    EXPECT_TRUE(run_until([&] { return f.windows.size() == 1; }));
+}
+
 TEST_F(FindPanel, LeavesWholeDocumentsOutOfFieldsAndHistories)
 {
     find_fixture f;
