@@ -56,10 +56,11 @@ private:
 
     static std::string name_of(const px_file_watch* file) { return fs::path(file->path()).filename(); }
 
+    // Tells also when the path leads where it led before: a file may have been looked at in between.
     void follow()
     {
-        if (watch.follow(path))
-            tell_all();
+        watch.follow(path);
+        tell_all();
     }
 
     void on_event(uint32_t mask, const char* name)

@@ -52,6 +52,12 @@ TEST(FileWatch, TellsThoseWhoseFileOrFolderHasChanged)
         { "move a folder above",
           [&] { fs::rename(dir / "root", dir / "old"); },
           { "root/a/one", "root/a/two", "root/b/c/late" } },
+        { "move it back and away",
+          [&] {
+              fs::rename(dir / "old", dir / "root");
+              fs::rename(dir / "root", dir / "old");
+          },
+          { "root/a/one", "root/a/two", "root/b/c/late" } },
     };
     for (const auto& c : cases)
     {
