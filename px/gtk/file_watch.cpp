@@ -1,5 +1,6 @@
 #include "px/file_watch.h"
 
+#include "base/file.h"
 #include "base/guarded.h"
 #include "px/gtk/inotify.h"
 #include "px/main_queue.h"
@@ -18,8 +19,8 @@ namespace
 constexpr int latency_ms = 100;
 }
 
-// All that is watched in one folder. The folder is itself watched in the one above it: inotify follows a folder that is
-// moved, and the path may then lead to another.
+// All that is watched in one folder. The folder is itself watched in the one above it, and so is the one that a link in
+// its place leads to: inotify follows a folder that is moved, and the path may then lead to another.
 class px_file_watch::folder
 {
 public:
@@ -36,7 +37,7 @@ public:
     {
         if (fs::path(path).has_relative_path())
             place = std::make_unique<px_file_watch>(path, [this] { follow(); });
-        watch.follow(path);
+        follow();
     }
     ~folder() { all().erase(path); }
 
@@ -59,6 +60,11 @@ private:
     // Tells also when the path leads where it led before: a file may have been looked at in between.
     void follow()
     {
+        const std::string reached = follow_links(path.c_str());
+        if (reached.empty() || reached == path)
+            target.reset();
+        else if (!target || target->path() != reached)
+            target = std::make_unique<px_file_watch>(reached, [this] { follow(); });
         watch.follow(path);
         tell_all();
     }
@@ -67,8 +73,8 @@ private:
     {
         if (mask & IN_Q_OVERFLOW)
             return tell_all();
-        if (!*name)
-            return follow();
+        if (!*name && place)
+            return tell_soon(place->on_change);
         const auto [first, last] = files.equal_range(name);
         for (auto it = first; it != last; ++it)
             tell_soon(it->second->on_change);
@@ -83,7 +89,8 @@ private:
     const std::string path;
     std::unordered_multimap<std::string, const px_file_watch*> files; // by name
     watch_dir_t watch{ [this](uint32_t mask, const char* name) { on_event(mask, name); } };
-    std::unique_ptr<px_file_watch> place; // none for the root
+    std::unique_ptr<px_file_watch> place;  // none for the root
+    std::unique_ptr<px_file_watch> target; // of a link
 };
 
 px_file_watch::px_file_watch(const std::string& path, std::function<void()> on_change)

@@ -42,6 +42,10 @@ TEST(FileWatch, TellsThoseWhoseFileOrFolderHasChanged)
           [&] { fs::create_directory_symlink(dir / "moved", dir / "root/a"); },
           { "root/a/one", "root/a/two" } },
         { "write through the link", [&] { dir.write("moved/one", "new"); }, { "root/a/one" } },
+        { "move where the link leads",
+          [&] { fs::rename(dir / "moved", dir / "away"); },
+          { "root/a/one", "root/a/two" } },
+        { "move it back", [&] { fs::rename(dir / "away", dir / "moved"); }, { "root/a/one", "root/a/two" } },
         { "make missing folders",
           [&] {
               dir.make_dir("root/b/c");
