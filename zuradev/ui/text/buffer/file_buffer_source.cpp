@@ -71,9 +71,13 @@ bool FileBufferSource::hasChanged()
 std::string FileBufferSource::newFolder()
 {
     lastSeenFolder = real_folder(toUtf8(path));
-    const std::optional<file_info> now = examineFile(toUtf8(path));
-    const bool isKnown = folder.empty() || folder == lastSeenFolder || (now && isSameFile(fileInfo, *now));
-    return isKnown ? "" : lastSeenFolder;
+    return belongsIn(lastSeenFolder, examineFile(toUtf8(path))) ? "" : lastSeenFolder;
+}
+
+// Or its file has moved there.
+bool FileBufferSource::belongsIn(const std::string& other, const std::optional<file_info>& file) const
+{
+    return folder.empty() || folder == other || (file && isSameFile(fileInfo, *file));
 }
 
 // A file that has gone holds nothing that a save could destroy.
@@ -92,17 +96,17 @@ std::unique_ptr<OutStream> FileBufferSource::write()
 {
     const auto onWritten = [this](const file_info& written) {
         lostBytes = false;
-        resetChanged(written, lastSeenFolder);
+        folder = lastSeenFolder;
+        resetChanged(written);
     };
     return std::make_unique<FileOutStream>(
         toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
 }
 
-void FileBufferSource::resetChanged(const file_info& written, const std::string& writtenIn)
+void FileBufferSource::resetChanged(const file_info& written)
 {
     fileInfo = written;
     fileInfo.name = {};
-    folder = writtenIn;
     passedOver.reset();
     wasHalfWritten = false;
 }
@@ -132,8 +136,11 @@ void FileBufferSource::finish_read(ReadData& read)
     const bool isNews = read.changedMeanwhile || (read.fileInfo && !isSameState(source.fileInfo, *read.fileInfo));
     if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
         return read.buffer->readFinished(std::nullopt);
+    // A new link may have led to another folder. The text stays at home in its own, since an undo brings it back.
+    if (read.fileInfo && !source.belongsIn(read.folder, read.fileInfo))
+        read.fileInfo->inode = 0;
     if (read.fileInfo && read.error == 0)
-        source.resetChanged(*read.fileInfo, read.folder);
+        source.resetChanged(*read.fileInfo);
     else if (read.fileInfo)
         source.passedOver = read.fileInfo;
     if (read.error != 0)

@@ -292,6 +292,26 @@ TEST_F(Files, ALinkLeadsASaveToAnotherFolderOnlyWithConsent)
         }
 }
 
+TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
+{
+    dir.write("home/profile", "mine");
+    dir.write("repo/profile", "theirs");
+    start(L"");
+    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+    finishReading();
+    fs::remove_all(dir / "repo");
+    fs::create_directory_symlink("home", dir / "repo");
+    buffer->revert();
+    finishReading();
+    ASSERT_EQ(buffer->str(), L"mine");
+
+    buffer->undo();
+    ASSERT_EQ(buffer->str(), L"theirs");
+    EXPECT_FALSE(buffer->save());
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
+    EXPECT_EQ(dir.read("home/profile"), "mine");
+}
+
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
 {
     open("text");
