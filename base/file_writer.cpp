@@ -189,6 +189,12 @@ bool file_writer::commit()
     return target && was_refused() ? copy_into_place() : fail();
 }
 
+std::optional<file_info> file_writer::replaced() const
+{
+    file_info info;
+    return target && stat_file_at(target.get(), "", &info) ? std::optional(info) : std::nullopt;
+}
+
 bool file_writer::open_target(const char* path, int link_flag)
 {
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.

@@ -3,6 +3,7 @@
 #include "base/file.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <sys/stat.h>
 
@@ -42,6 +43,9 @@ public:
     // the end of a commit. A commit that comes without it does this too.
     [[nodiscard]] bool prepare();
     [[nodiscard]] bool commit();
+
+    // The file that a commit gives new contents, in its present state. None for a new one.
+    std::optional<file_info> replaced() const;
 
     bool failed() const { return !failure_.empty(); }
     // Why it failed, for the user.

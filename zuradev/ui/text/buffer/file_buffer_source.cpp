@@ -80,11 +80,14 @@ bool FileBufferSource::belongsIn(const std::string& other, const std::optional<f
     return folder.empty() || folder == other || (file && isSameFile(fileInfo, *file));
 }
 
-// A file that has gone holds nothing that a save could destroy.
-bool FileBufferSource::isAsLastSeen() const
+// The target was opened before, and then a link may have led to another file for a moment. One that has gone holds
+// nothing that a save could destroy.
+bool FileBufferSource::isAsLastSeen(const std::optional<file_info>& target) const
 {
-    const std::optional<file_info> now = examineFile(toUtf8(path));
-    return (!now || (lastSeen && isSameFile(*lastSeen, *now))) && real_folder(toUtf8(path)) == lastSeenFolder;
+    const auto isKnown = [this](const std::optional<file_info>& file) {
+        return !file || (lastSeen && isSameFile(*lastSeen, *file));
+    };
+    return isKnown(target) && isKnown(examineFile(toUtf8(path))) && real_folder(toUtf8(path)) == lastSeenFolder;
 }
 
 bool FileBufferSource::isGone() const
@@ -100,7 +103,7 @@ std::unique_ptr<OutStream> FileBufferSource::write()
         resetChanged(written);
     };
     return std::make_unique<FileOutStream>(
-        toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
+        toUtf8(path), [this](const auto& target) { return isAsLastSeen(target); }, onWritten);
 }
 
 void FileBufferSource::resetChanged(const file_info& written)

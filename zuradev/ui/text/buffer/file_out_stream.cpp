@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "px/system_services.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 
 #include <fcntl.h>
 #include <filesystem>
@@ -43,7 +44,7 @@ bool needsAdministrator(const std::string& path)
 
 } // namespace
 
-FileOutStream::FileOutStream(const std::string& path, std::function<bool()> mayReplace,
+FileOutStream::FileOutStream(const std::string& path, MayReplace mayReplace,
                              std::function<void(const file_info&)> onWritten)
     : writer(std::make_unique<file_writer>(path.c_str())), mayReplace(std::move(mayReplace)),
       onWritten(std::move(onWritten))
@@ -66,7 +67,7 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    overtaken = !mayReplace();
+    overtaken = !mayReplace(tempPath.empty() ? writer->replaced() : examineFile(destPath));
     if (overtaken || !writer->commit())
         return false;
     file_info written = writer->written();

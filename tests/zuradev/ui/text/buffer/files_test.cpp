@@ -292,6 +292,33 @@ TEST_F(Files, ALinkLeadsASaveToAnotherFolderOnlyWithConsent)
         }
 }
 
+// As when somebody else who may write there changes folders and links back and forth.
+TEST_F(Files, ALinkThatWasThereForAMomentLeadsNoSaveAway)
+{
+    for (const char* name : { "old", "new" })
+    {
+        fs::remove_all(dir / "src");
+        dir.write("src/old", "text");
+        // A file of several names keeps its inode, so what is open is written.
+        fs::create_hard_link(dir.write("elsewhere/"s + name, "foreign"), dir / "elsewhere/twin of " + name);
+        start(L"");
+        buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "src/" + name), Undefined));
+        finishReading();
+        BufferSource& source = *buffer->source();
+        ASSERT_EQ(source.newFolder(), "");
+        ASSERT_FALSE(source.hasChanged());
+
+        fs::rename(dir / "src", dir / "away");
+        fs::create_directory_symlink("elsewhere", dir / "src");
+        const std::unique_ptr<OutStream> out = source.write();
+        fs::remove(dir / "src");
+        fs::rename(dir / "away", dir / "src");
+        out->write(reinterpret_cast<const unsigned char*>("x"), 1);
+        EXPECT_FALSE(out->finish());
+        EXPECT_EQ(dir.read("elsewhere/"s + name), "foreign");
+    }
+}
+
 TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
 {
     dir.write("home/profile", "mine");
