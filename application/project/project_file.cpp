@@ -1,6 +1,8 @@
 #include "application/project/project_file.h"
 
 #include "base/file.h"
+#include "base/path.h"
+#include "base/real_folder.h"
 #include "ui/settings/changed_list.h"
 #include "ui/settings/commented_map.h"
 #include "ui/settings/error.h"
@@ -69,6 +71,12 @@ value_array folder_entries(const value& project)
 }
 
 } // namespace
+
+std::string project_folder(const std::string& path)
+{
+    // The project file itself may be a link until it is written.
+    return real_folder(branch_path(path).str() + "/.");
+}
 
 bool read_project_file(const std::string& path, value* project, std::string* complaint)
 {

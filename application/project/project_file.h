@@ -7,6 +7,9 @@
 inline constexpr char project_extension[] = "corvane-project";
 inline constexpr char project_type_name[] = "Corvane Text Project";
 
+// The real_folder that the project's files are in.
+std::string project_folder(const std::string& path);
+
 [[nodiscard]] bool read_project_file(const std::string& path, value* project, std::string* complaint);
 
 // Keeps the comments of the file that is there, and refuses to touch one that does not parse. A link gives way to a

@@ -119,6 +119,7 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
     if (!project_path.starts_with('/'))
         return false;
 
+    known_workspaces[project_path].folder = project_folder(project_path);
     std::string complaint;
     if (!read_project_file(project_path, project, &complaint))
     {
@@ -128,7 +129,7 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 
     const std::string path = with_extension(project_path, workspace_extension);
     *workspace = value_map();
-    std::string& version = known_versions[project_path];
+    std::string& version = known_workspaces[project_path].version;
     switch (load(path, workspace, &version, &complaint))
     {
     case workspace_state::missing:
@@ -148,11 +149,10 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 
 bool workspace_list::write_workspace(const std::string& project_path, const value& workspace)
 {
-    // Without the project, a link may have put another folder in the place of its own.
-    if (!file_exists(project_path.c_str()))
+    if (!file_exists(project_path.c_str()) || is_elsewhere(project_path))
         return false;
     const std::string path = with_extension(project_path, workspace_extension);
-    std::string& version = known_versions[project_path];
+    std::string& version = known_workspaces[project_path].version;
     const std::string former = version;
     std::string reason = "The file that is there is in its way.";
     if (!may_replace(path, former) || !store(path, workspace, &version, &reason))
@@ -175,21 +175,27 @@ void workspace_list::did_open(const std::string& project_path, const value& work
         return;
     const std::string path = with_extension(project_path, workspace_extension);
     std::string reason;
-    if (store(path, workspace, &known_versions[project_path], &reason))
+    if (store(path, workspace, &known_workspaces[project_path].version, &reason))
         drop_workspace_copies(project_path);
     else
         log_helper() << "Unable to write workspace " << path << ": " << reason;
 }
 
-std::string workspace_list::known_version(const std::string& project_path) const
+known_workspace workspace_list::known(const std::string& project_path) const
 {
-    const auto known = known_versions.find(project_path);
-    return known != known_versions.end() ? known->second : "";
+    const auto found = known_workspaces.find(project_path);
+    return found != known_workspaces.end() ? found->second : known_workspace();
 }
 
-void workspace_list::set_known_version(const std::string& project_path, const std::string& version)
+void workspace_list::set_known(const std::string& project_path, const known_workspace& state)
 {
-    known_versions[project_path] = version;
+    known_workspaces[project_path] = state;
+}
+
+bool workspace_list::is_elsewhere(const std::string& project_path) const
+{
+    const std::string folder = known(project_path).folder;
+    return !folder.empty() && folder != project_folder(project_path);
 }
 
 void workspace_list::clear_history(const std::string& keep)

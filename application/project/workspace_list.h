@@ -4,6 +4,13 @@
 
 inline constexpr char workspace_extension[] = "corvane-workspace";
 
+// What an open project's files were when they were last read or written here. The session keeps it.
+struct known_workspace
+{
+    std::string version; // by workspace_version; empty when there was no workspace
+    std::string folder;  // by real_folder; empty when it is not known
+};
+
 // The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
 // holds the session of the project's window, with its unsaved texts; so one that is damaged, or that somebody else has
 // written since it was read, is renamed, never replaced.
@@ -12,17 +19,17 @@ class workspace_list
 public:
     // Both tell of a failure in a dialog, during which the main loop runs, and make a success the most recent project.
     // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word, and so
-    // does writing when the project file has gone.
+    // does writing when the project file has gone or a link has put another folder in the place of its own.
     [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
     [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
 
     // To be called when a window shows what was read. The project becomes the most recent one.
     void did_open(const std::string& project_path, const value& workspace);
 
-    // Stands for the contents of the workspace as last read or written here; empty when that has not happened. The
-    // session keeps it for the projects that are open.
-    std::string known_version(const std::string& project_path) const;
-    void set_known_version(const std::string& project_path, const std::string& version);
+    known_workspace known(const std::string& project_path) const;
+    void set_known(const std::string& project_path, const known_workspace& state);
+    // Whether a link has put another folder in the place of the project's own. There may be a project of the same name.
+    bool is_elsewhere(const std::string& project_path) const;
 
     // The paths of the project files, the newest first.
     const history_list& recent() const { return history; }
@@ -34,7 +41,7 @@ public:
 
 private:
     history_list history{ history_list::drop_duplicates };
-    std::map<std::string, std::string> known_versions; // by the path of the project
+    std::map<std::string, known_workspace> known_workspaces; // by the path of the project
 };
 
 value to_value(const workspace_list& list);

@@ -68,9 +68,11 @@ value write_window(window* written, edit_window::session_data mode)
                         { "window_id", editor->id() } };
     if (mode != edit_window::window_only)
         entry["workspace_name"] = editor->project_file_name();
-    if (const std::string version = editor->services().windows->workspaces().known_version(editor->project_file_name());
-        !version.empty())
-        entry["workspace_version"] = version;
+    const known_workspace known = editor->services().windows->workspaces().known(editor->project_file_name());
+    if (!known.version.empty())
+        entry["workspace_version"] = known.version;
+    if (!known.folder.empty())
+        entry["workspace_folder"] = known.folder;
     editor->write_session(&entry, mode);
     return entry;
 }
@@ -341,11 +343,13 @@ void window_list::read_own_state(const value& session)
 void window_list::restore_window(const value_map& entry)
 {
     int id = 0;
-    std::string project_file_name, workspace_version;
+    std::string project_file_name;
+    known_workspace known;
     get_child(entry, "window_id", &id);
     get_child(entry, "workspace_name", &project_file_name);
-    if (get_child(entry, "workspace_version", &workspace_version))
-        workspaces_.set_known_version(project_file_name, workspace_version);
+    get_child(entry, "workspace_version", &known.version);
+    get_child(entry, "workspace_folder", &known.folder);
+    workspaces_.set_known(project_file_name, known);
     window* restored = new_window(id, project_file_name);
     if (!restored)
         return;

@@ -95,7 +95,7 @@ void window_project::folder_of_file_changed()
 
 void window_project::reload_project()
 {
-    if (project_file_name.empty())
+    if (project_file_name.empty() || owner.services().windows->workspaces().is_elsewhere(project_file_name))
         return;
     known_version = version_of(project_file_name);
     value current;
@@ -159,7 +159,7 @@ void window_project::sync_project()
         project_data = std::move(data);
         owner.services().windows->auto_save_required();
     }
-    // One that is missing may come back. In its place there may be another folder by now, behind a link.
+    // One that is missing may come back.
     if (project_data != stored_data && version_of(project_file_name).first > 0)
         reload_project();
     owner.update_title();
@@ -209,8 +209,9 @@ void window_project::save_workspace_as()
         return reportError(complaint);
 
     // What is in the workspace of a project that this one replaces is not known here.
-    if (path != project_file_name)
-        owner.services().windows->workspaces().set_known_version(path, "");
+    workspace_list& workspaces = owner.services().windows->workspaces();
+    const std::string version = path == project_file_name ? workspaces.known(path).version : "";
+    workspaces.set_known(path, { version, project_folder(path) });
     set_file(path);
     stored_data = project_data = std::move(data);
     known_version = version_of(path);

@@ -339,6 +339,22 @@ TEST_F(Project, IsNotWrittenWhereALinkHasTakenThePlaceOfItsFolder)
     EXPECT_THAT(f.files.read("w/one.corvane-workspace"), HasSubstr("idea"));
 }
 
+TEST_F(Project, DoesNotTakeOverAnotherOfItsNameBehindALink)
+{
+    projects f;
+    f.write("mine/app", "{}");
+    f.write("theirs/app", "{}");
+    f.files.write("theirs/app.corvane-workspace", R"({"build_system": "theirs"})");
+    f.switch_to("theirs/app");
+    std::filesystem::remove_all(f.files / "theirs");
+    std::filesystem::create_directory_symlink("mine", f.files / "theirs");
+
+    f.add_folder("a");
+    f.shown.run("close_project");
+    EXPECT_EQ(f.text("mine/app"), "{}");
+    EXPECT_FALSE(std::filesystem::exists(f.files / "mine/app.corvane-workspace"));
+}
+
 TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
 {
     projects f;
