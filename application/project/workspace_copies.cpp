@@ -1,5 +1,6 @@
 #include "application/project/workspace_copies.h"
 
+#include "application/project/project_file.h"
 #include "base/app_paths.h"
 #include "base/directory_scan.h"
 #include "base/file.h"
@@ -71,23 +72,21 @@ const value* find_text(const value_array& texts, const value& text)
     return found != texts.end() ? &*found : nullptr;
 }
 
-// Judges by where links lead. Hidden files are for programs, and some run what theirs say, as git does.
-bool is_plainly_below(const std::string& folder, const std::string& file)
+// Both folders are real ones. Hidden files are for programs, and some run what theirs say, as git does.
+bool is_plainly_below(const std::string& folder, const std::string& file_folder, const std::string& file)
 {
     namespace fs = std::filesystem;
+    const fs::path name = fs::path(follow_links(file.c_str())).filename();
+    const fs::path way = (fs::path(file_folder) / name).lexically_relative(folder);
     std::error_code failure;
-    const fs::path target = follow_links(file.c_str());
-    const fs::path way = (fs::canonical(target.parent_path(), failure) / target.filename())
-                             .lexically_relative(fs::canonical(folder, failure));
-    return !way.empty() &&
+    return fs::is_directory(convert_from_native_path(file_folder), failure) && !way.empty() &&
            std::ranges::none_of(way, [](const fs::path& step) { return step.native().starts_with('.'); });
 }
 
 // Where a save may go without a question. The user's own copy of the text remembers that. Of a stranger's, the present
 // place counts, whatever the workspace says.
-std::string folder_of_text(const value* own, const std::string& file)
+std::string folder_of_text(const value* own, std::string folder)
 {
-    std::string folder = real_folder(file);
     if (own)
         get_child(*own, "file_folder", &folder);
     return folder;
@@ -188,9 +187,11 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())
             continue;
         const std::string file = make_full_path(folder, name);
+        // Looked up once: whoever shares the project may change a link at any moment.
+        const std::string file_folder = real_folder(file);
         const value* const own = find_text(own_texts, buffer);
-        if (own || is_plainly_below(folder, file))
-            buffer.as_map()["file_folder"] = folder_of_text(own, file);
+        if (own || is_plainly_below(project_folder(project_path), file_folder, file))
+            buffer.as_map()["file_folder"] = folder_of_text(own, file_folder);
         else
             part_from_file(&buffer.as_map(), file);
     }
