@@ -92,6 +92,15 @@ std::string folder_of_text(const value* own, std::string folder)
     return folder;
 }
 
+std::string title_of(const value& buffer)
+{
+    value_map options;
+    std::string title;
+    get_child(buffer, "settings", &options);
+    get_child(options, "name", &title);
+    return title;
+}
+
 void part_from_file(value_map* buffer, const std::string& file)
 {
     value_map options;
@@ -184,12 +193,19 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     {
         std::string name;
         const_substring contents;
-        if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())
+        if (!get_child(buffer, "contents", &contents))
             continue;
+        const value* const own = find_text(own_texts, buffer);
+        if (!get_child(buffer, "file", &name) || name.empty())
+        {
+            // The first save offers the name, perhaps in the home folder.
+            if (const std::string title = title_of(buffer); !own && title.starts_with('.'))
+                part_from_file(&buffer.as_map(), title);
+            continue;
+        }
         const std::string file = make_full_path(folder, name);
         // Looked up once: whoever shares the project may change a link at any moment.
         const std::string file_folder = real_folder(file);
-        const value* const own = find_text(own_texts, buffer);
         if (own || is_plainly_below(project_folder(project_path), file_folder, file))
             buffer.as_map()["file_folder"] = folder_of_text(own, file_folder);
         else

@@ -121,6 +121,8 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
         value_array buffers;
         for (const std::string& file : files)
             buffers.push_back(value_map{ { "file", file }, { "contents", "theirs" } });
+        buffers.push_back(
+            value_map{ { "contents", "theirs" }, { "settings", value_map{ { "name", ".bash_profile" } } } });
         string_buffer text;
         write_pretty_value(value_map{ { "buffers", buffers } }, &text);
         home.write("repo/p.corvane-workspace", text.str());
@@ -139,7 +141,7 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     const auto untitled = [&](const std::string& name) { return "(Unsaved: " + display_path(home / name) + ')'; };
     EXPECT_THAT(files(), ElementsAre(home / "repo/src/old", home / "repo/src/new", untitled("mine"), untitled("mine"),
                                      untitled("repo/up/mine"), untitled("repo/link"), untitled("repo/missing/x"),
-                                     untitled("repo/.git/commondir")));
+                                     untitled("repo/.git/commondir"), "(Unsaved: .bash_profile)"));
     run("close_project");
 
     // The user's own keep their files.
