@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
 
 #include "base/log.h"
+#include "base/path.h"
 #include "base/real_folder.h"
 #include "base/unicode.h"
 #include "px/main_queue.h"
@@ -74,10 +75,12 @@ std::string FileBufferSource::newFolder()
     return belongsIn(lastSeenFolder, examineFile(toUtf8(path))) ? "" : lastSeenFolder;
 }
 
-// Or its file has moved there.
+// Or its file has moved there, or no link leads there any longer: some programs replace one by a file.
 bool FileBufferSource::belongsIn(const std::string& other, const std::optional<file_info>& file) const
 {
-    return folder.empty() || folder == other || (file && isSameFile(fileInfo, *file));
+    const std::string named = branch_path(toUtf8(path)).str() + '/';
+    return folder.empty() || folder == other || convert_from_native_path(other + '/') == named ||
+           (file && isSameFile(fileInfo, *file));
 }
 
 // The target was opened before, and then a link may have led to another file for a moment. One that has gone holds

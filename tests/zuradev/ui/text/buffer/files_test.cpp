@@ -292,6 +292,23 @@ TEST_F(Files, ALinkLeadsASaveToAnotherFolderOnlyWithConsent)
         }
 }
 
+TEST_F(Files, AFileInThePlaceOfALinkIsSavedWithoutAQuestion)
+{
+    setenv("HOME", dir.path().c_str(), true);
+    dir.write("elsewhere/old", "text");
+    fs::create_symlink("elsewhere/old", path);
+    start(L"");
+    beginOpening();
+    finishReading();
+    fs::remove(path);
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    type("x");
+    EXPECT_TRUE(buffer->save());
+    EXPECT_THAT(questions, IsEmpty());
+}
+
 // As when somebody else who may write there changes folders and links back and forth.
 TEST_F(Files, ALinkThatWasThereForAMomentLeadsNoSaveAway)
 {
