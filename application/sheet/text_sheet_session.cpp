@@ -35,9 +35,10 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     if (format.encoding != FileEncoding::Undefined)
         set_child(entry, "encoding", fileEncodingDescription(format.encoding));
 
-    if (has_long_text_of_its_own(buffer))
-        entry["long_text"] = buffer.objectId; // with which the auto_save_writer finds what it has of the text
-    if (!with_contents || !has_text_of_its_own(buffer))
+    if (!has_text_of_its_own(buffer))
+        return entry;
+    entry["changed_since"] = buffer.lastSave(); // with which the auto_save_writer finds what it has of the text
+    if (!with_contents)
         return entry;
     const std::wstring* const restored = buffer.pendingContents();
     const std::wstring text = restored ? *restored : buffer.str();

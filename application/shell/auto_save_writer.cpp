@@ -8,33 +8,27 @@ namespace
 {
 
 template <class Function>
-void for_each_long_text(value& session, Function function)
+void for_each_unsaved_text(value& session, Function function)
 {
     for (value& window : session.as_map().at("windows").as_vector())
         if (const auto buffers = window.as_map().find("buffers"); buffers != window.as_map().end())
             for (value& entry : buffers->second.as_vector())
-                if (const auto id = entry.as_map().find("long_text"); id != entry.as_map().end())
-                    function(id->second.as_integer(), entry);
+                if (const auto id = entry.as_map().find("changed_since"); id != entry.as_map().end())
+                    function(id->second.as_integer(), entry.as_map());
 }
 
-bool has_contents(const value& entry)
+void add_missing_texts(std::optional<value> from, value& to)
 {
-    return entry.as_map().contains("contents");
-}
-
-void move_missing_long_texts(std::optional<value>& from, value& to)
-{
-    std::map<int64_t, value*> known;
+    std::map<int64_t, const value_map*> known;
     if (from)
-        for_each_long_text(*from, [&](int64_t id, value& entry) {
-            if (has_contents(entry))
+        for_each_unsaved_text(*from, [&](int64_t id, const value_map& entry) {
+            if (entry.contains("contents"))
                 known[id] = &entry;
         });
-    for_each_long_text(to, [&](int64_t id, value& entry) {
-        if (const auto found = known.find(id); found != known.end() && !has_contents(entry))
-            entry = std::move(*found->second);
+    for_each_unsaved_text(to, [&](int64_t id, value_map& entry) {
+        if (const auto found = known.find(id); found != known.end() && !entry.contains("contents"))
+            entry.insert(found->second->begin(), found->second->end()); // a copy: two windows may show one document
     });
-    from.reset();
 }
 
 } // namespace
@@ -47,7 +41,7 @@ void auto_save_writer::write(value session)
 {
     {
         const lock_guard guard(lock);
-        move_missing_long_texts(next, session);
+        add_missing_texts(std::exchange(next, std::nullopt), session);
         next = std::move(session);
         if (std::exchange(writing, true))
             return;
@@ -69,7 +63,7 @@ void auto_save_writer::write_what_has_come()
     while (std::optional<value> session = take_next())
     {
         std::string reason;
-        move_missing_long_texts(last, *session);
+        add_missing_texts(std::exchange(last, std::nullopt), *session);
         const bool written = guarded([&] { return write_auto_save(*session, &reason); });
         last = std::move(session);
         if (written)

@@ -10,7 +10,7 @@
 
 // Writes the auto saves on a thread of its own, since a disk may take seconds for one. Of the sessions that come
 // meanwhile only the newest is written. A long unsaved text, which an everyday session leaves out, stays as it was last
-// written until it is saved or closed.
+// written until it is saved or closed. Only its file, encoding and so on are those of now.
 class auto_save_writer
 {
 public:

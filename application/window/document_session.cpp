@@ -27,7 +27,7 @@ bool has_contents(const value& entry)
 bool is_left_out(const value& entry)
 {
     const_substring file;
-    return entry.is_map() && entry.as_map().contains("long_text") && !has_contents(entry) &&
+    return entry.is_map() && entry.as_map().contains("changed_since") && !has_contents(entry) &&
            !get_child(entry, "file", &file);
 }
 

@@ -1,3 +1,4 @@
+#include "application/shell/auto_save_writer.h"
 #include "application/shell/session_files.h"
 #include "base/app_paths.h"
 #include "base/build_info.h"
@@ -5,6 +6,7 @@
 #include "tests/support/application_test.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/held_disk.h"
+#include "tests/support/value_literal.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -256,9 +258,33 @@ TEST_F(Session, ALongTextStaysAsItWasLastSavedUntilItsFileHasIt)
     EXPECT_TRUE(everyday_save_has("three", "typed"));
 
     run("select_by_index {'index': 0}");
+    run("select_all");
+    run("insert {'characters': 'short'}");
+    EXPECT_TRUE(everyday_save_has("four", "short"));
+    run("select_by_index {'index': 0}");
+    run("undo");
+    EXPECT_TRUE(everyday_save_has("five", "short"));
+
+    run("select_by_index {'index': 0}");
     dialogs.answers = { home / "large.txt" };
     run("save");
-    EXPECT_FALSE(everyday_save_has("four", "typed"));
+    run("insert {'characters': 'later'}");
+    EXPECT_FALSE(everyday_save_has("six", "short"));
+}
+
+TEST_F(Session, ATextIsAddedToEachSaveThatLacksItUnderItsPresentName)
+{
+    const auto session = [](const std::string& windows) { return parsed("{'windows': [" + windows + "]}"); };
+    auto_save_writer writer([](const std::string& reason) { ADD_FAILURE() << reason; });
+    writer.write(session("{'buffers': [{'changed_since': 1, 'file': 'old', 'contents': 'long'}]}"));
+    const std::string shown = "{'buffers': [{'changed_since': 1, 'file': 'new'}]}";
+    writer.write(session(shown + ", " + shown));
+    writer.write(session(shown + ", " + shown + ", {'buffers': [{'changed_since': 2, 'file': 'other'}]}"));
+    writer.finish();
+
+    const std::string kept = "{'buffers': [{'changed_since': 1, 'file': 'new', 'contents': 'long'}]}";
+    EXPECT_EQ(parsed(saved(auto_save_file)),
+              session(kept + ", " + kept + ", {'buffers': [{'changed_since': 2, 'file': 'other'}]}"));
 }
 
 TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)

@@ -78,6 +78,8 @@ public:
     // Whether the text would be lost with the buffer: it has been changed since, or its file has gone.
     bool isDirty() const { return isEdited() || (!scratch && source() && source()->isGone()); }
     bool isEdited() const { return !scratch && !history.isAtSavePoint(); }
+    // Tells since when the text is unsaved: another number after each save and reload, which no other buffer has.
+    uint32_t lastSave() const { return history.lastSave(); }
     // Until the next save, whatever is undone.
     void markDirty();
     std::wstring description(unsigned flags = UseName | WithDirtyMarker) const;

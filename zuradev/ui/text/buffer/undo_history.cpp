@@ -92,7 +92,8 @@ void UndoHistory::clear()
     redoStack.clear();
     prediction.reset();
     lastChangeByUndo_ = lastGroupOpen = false;
-    savePoint = textAtEntry = text;
+    textAtEntry = text;
+    markSaved();
 
     // What is under way goes on from the empty history.
     if (openGroup)
@@ -125,6 +126,7 @@ void UndoHistory::discardParked()
 void UndoHistory::markSaved()
 {
     savePoint = text;
+    lastSave_ = zevur::issueObjectId();
     seal();
 }
 

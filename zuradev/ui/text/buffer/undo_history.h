@@ -1,5 +1,6 @@
 #pragma once
 
+#include "zuradev/core/object_id.h"
 #include "zuradev/ui/text/buffer/interned.h"
 #include "zuradev/ui/text/selection/selection_region.h"
 
@@ -81,6 +82,8 @@ public:
     void markSaved();
     void forgetSavePoint() { savePoint = none; }
     bool isAtSavePoint() const { return text == savePoint; }
+    // Another number each time, which no other buffer has.
+    uint32_t lastSave() const { return lastSave_; }
 
     // Commands that have run.
     CommandHistoryEntry commandHistory(int index, bool modifyingOnly) const;
@@ -155,6 +158,7 @@ private:
     int64_t newestText = 0;
     int64_t textAtEntry = 0;
     int64_t savePoint = 0;
+    uint32_t lastSave_ = zevur::issueObjectId();
 
     int64_t stepsTaken = 0; // the number of the newest step
     int64_t lastTravel = 0; // and of the newest when something was last undone or redone: later ones may be parked
