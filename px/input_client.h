@@ -71,7 +71,7 @@ private:
     const std::shared_ptr<px_input_client> self{ this, [](px_input_client*) {} };
 };
 
-// Whether something has been typed for a text that is still being read.
+// Whether something has been typed for a text that is still being read or searched.
 bool px_has_typing_waiting(const px_input_client* text);
 // For a command that closes texts or quits: runs it when all of them have what was typed for them, or when that takes
 // very long. At once when nothing waits.

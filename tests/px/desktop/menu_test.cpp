@@ -218,9 +218,9 @@ TEST_F(Menu, HasTheColoursOfTheWindowUnlessTheDesktopHasHighContrast)
         bool dark_dialogs;
     } cases[] = {
         { "Adwaita", true, { 19, 22, 30, 255 }, true },
-        { "Adwaita", false, { 240, 238, 232, 255 }, false },
         { "HighContrast", true, { 253, 253, 252, 255 }, false },
         { "Adwaita", true, { 19, 22, 30, 255 }, true },
+        { "Adwaita", false, { 240, 238, 232, 255 }, false }, // as the other tests expect it
     };
     const auto has_dark_dialogs = [] {
         gboolean dark = false;
