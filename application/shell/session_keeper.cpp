@@ -48,7 +48,7 @@ bool session_keeper::can_quit()
 
 bool session_keeper::can_quit_hot()
 {
-    return confirm_quit(&session_keeper::keep_texts_in_session);
+    return confirm_quit(&session_keeper::save_session_for_hot_exit);
 }
 
 void session_keeper::texts_restored()
@@ -87,25 +87,26 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
 
 // A system that is shutting down may kill the editor before anybody answers. So before any question all texts are
 // saved, and leave the session files only after the last answer.
-bool session_keeper::keep_texts_in_session()
+bool session_keeper::save_session_for_hot_exit()
 {
     if (!may_use_session_files())
         return ask_about_texts();
 
-    if (std::string reason; !save_session_for_hot_exit(&reason))
+    edit_window::session_data kept = edit_window::open_files_and_all_contents;
+    if (std::ranges::any_of(windows->editors(), has_oversized_changes))
     {
-        const std::string text = "Unable to write session file: " + display_path(get_session_path()) + "\n\n" + reason;
-        px_show_error(nullptr, text.c_str());
-        return ask_about_texts();
+        save_at_once();
+        if (!all_windows_agree([](edit_window& editor) { return editor.can_close_oversized_sheets(); }))
+            return false;
+        kept = edit_window::open_files_and_contents;
     }
-    if (std::ranges::none_of(windows->editors(), has_oversized_changes))
-        return true;
 
-    save_at_once();
-    if (!all_windows_agree([](edit_window& editor) { return editor.can_close_oversized_sheets(); }))
-        return false;
-    save_session_for_exit(edit_window::open_files_and_contents);
-    return true;
+    std::string reason;
+    if (save_last_session(kept, &reason))
+        return true;
+    const std::string text = "Unable to write session file: " + display_path(get_session_path()) + "\n\n" + reason;
+    px_show_error(nullptr, text.c_str());
+    return ask_about_texts();
 }
 
 bool session_keeper::ask_about_texts()
@@ -154,11 +155,6 @@ void session_keeper::auto_save_failed(const std::string& reason)
     NotificationManager::instance()->statusMessage(
         "Unable to write session file: " + display_path(get_auto_save_path()) + ": " + reason);
     auto_saves.auto_save_required();
-}
-
-bool session_keeper::save_session_for_hot_exit(std::string* reason)
-{
-    return save_last_session(edit_window::open_files_and_all_contents, reason);
 }
 
 // No text depends on it, so a failure does not stop the quit.

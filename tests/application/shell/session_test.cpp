@@ -152,7 +152,11 @@ TEST_F(Session, ATextThatIsTooLongForItIsAskedAbout)
     }
 
     // A system that is shutting down kills the editor when nobody answers.
-    dialogs.meanwhile = [&] { EXPECT_TRUE(auto_save_holds("\"typed\\n")); };
+    // Writing it takes seconds, and once is enough.
+    dialogs.meanwhile = [&] {
+        EXPECT_TRUE(auto_save_holds("\"typed\\n"));
+        EXPECT_EQ(saved(session_file), "(none)");
+    };
     dialogs.answers = { "cancel", "save" };
     EXPECT_FALSE(windows().can_quit());
     EXPECT_TRUE(windows().can_quit());
