@@ -20,6 +20,7 @@ namespace
 
 constexpr size_t arena_block_size = 64 * 1024;
 constexpr int min_word_length = 3;
+constexpr size_t max_word_length = 1'000; // longer ones are data, which a row would take seconds to show
 
 // A list of places in one document, which is listed again when it has been read.
 class place_list : public goto_list
@@ -199,6 +200,7 @@ private:
             buffer().extractWords(trip->starting_point(), min_word_length, fromUtf8(trim(typed, " \t")), words, &arena);
         add_word_beside_caret(true);
         add_word_beside_caret(false);
+        std::erase_if(words, [](const zevur::usubstring word) { return word.size() > max_word_length; });
 
         std::vector<std::string> names;
         for (const zevur::usubstring word : words)

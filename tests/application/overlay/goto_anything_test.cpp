@@ -215,6 +215,15 @@ TEST_F(GotoAnything, WaitsForADocumentThatIsBeingRead)
     EXPECT_EQ(f.marked(), "int one() {}\n|int two() {}");
 }
 
+TEST_F(GotoAnything, ListsNoWordsThatAreTooLongToShow)
+{
+    overlay_fixture f;
+    f.open("a", std::string(1'001, 'x') + " xylophone");
+    f.shown.key("ctrl+p");
+    f.shown.type("#x");
+    EXPECT_THAT(f.rows(), ElementsAre("[xylophone]"));
+}
+
 TEST_F(GotoAnything, CopesWithWhatIsMissingOrGoes)
 {
     overlay_fixture f;
