@@ -14,10 +14,13 @@ class ChangesCase(ChangesText):
         apply_changes(self.view, edit, changes, selected)
 
     def targets(self, selected):
-        """Several carets may stand in one word, and it must change only once."""
+        """Several carets may stand in one word, and it must change only once. It may be megabytes long, so only the
+        first of them looks for its ends."""
         targets = []
         for region in selected:
             if region.empty():
+                if targets and region.begin() < targets[-1].end():
+                    continue
                 region = self.view.word(region)
             while targets and region.begin() < targets[-1].end():
                 region = region.cover(targets.pop())
