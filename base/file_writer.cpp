@@ -41,7 +41,7 @@ bool was_refused()
     return std::ranges::count(refusals, errno) != 0;
 }
 
-// The only way to a file without a name.
+// The only way to a file without a name, and to a folder whatever its name.
 std::string descriptor_path(const unique_fd& file)
 {
     return "/proc/self/fd/" + std::to_string(file.get());
@@ -122,12 +122,17 @@ bool reserve_room(const unique_fd& file, uint64_t size)
 
 file_writer::file_writer(const char* path) : target_path(follow_links(path))
 {
-    begin(!target_path.empty() && open_target(path, 0));
+    begin(!target_path.empty() && hold_folder() &&
+          (open_target(target_path.c_str(), O_NOFOLLOW) || (errno == ENOENT && open_nameless(path))));
 }
 
 file_writer::file_writer(const char* path, not_through_links) : target_path(path)
 {
-    begin(open_target(path, O_NOFOLLOW));
+    const bool is_open =
+        hold_folder() && (open_target(target_path.c_str(), O_NOFOLLOW) || errno == ENOENT || errno == ELOOP);
+    if (target_status.st_nlink > 1)
+        forget_target();
+    begin(is_open);
 }
 
 void file_writer::begin(bool is_open)
@@ -195,6 +200,16 @@ std::optional<file_info> file_writer::replaced() const
     return target && stat_file_at(target.get(), "", &info) ? std::optional(info) : std::nullopt;
 }
 
+bool file_writer::hold_folder()
+{
+    target_folder = unique_fd(open(folder_of(target_path).c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
+    // Without /proc, or in a folder too deep for a name, the path itself has to do.
+    std::error_code unknown;
+    if (target_folder && !std::filesystem::read_symlink(descriptor_path(target_folder), unknown).empty())
+        target_path = descriptor_path(target_folder) + '/' + std::filesystem::path(target_path).filename().string();
+    return bool(target_folder);
+}
+
 bool file_writer::open_target(const char* path, int link_flag)
 {
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.
@@ -203,11 +218,16 @@ bool file_writer::open_target(const char* path, int link_flag)
     // Only a plain file can be leased to a reader, who gives it up when somebody waits for it.
     if (!target && errno == EWOULDBLOCK)
         target = unique_fd(open(path, flags));
-    if (!target)
-        return errno == ENOENT || (link_flag && errno == ELOOP);
-    if (fcntl(target.get(), F_SETFL, 0) != 0 || fstat(target.get(), &target_status) != 0)
-        return false;
-    if (link_flag && target_status.st_nlink > 1)
+    return target && fcntl(target.get(), F_SETFL, 0) == 0 && fstat(target.get(), &target_status) == 0;
+}
+
+// Links in /proc also lead to pipes, and to files that have lost their names. A file with a name has come there only
+// now, or lies in another folder.
+bool file_writer::open_nameless(const char* path)
+{
+    if (!open_target(path, 0))
+        return errno == ENOENT;
+    if (S_ISREG(target_status.st_mode) && target_status.st_nlink > 0)
         forget_target();
     return true;
 }
@@ -220,7 +240,7 @@ void file_writer::forget_target()
     in_place = false;
 }
 
-// The path does not name a file that was reached through /proc after it lost its name, or by a link that has changed.
+// The path does not name a file that was reached through /proc after it lost its name.
 bool file_writer::choose_way()
 {
     temporary_folder = folder_of(target_path);
@@ -339,7 +359,10 @@ bool file_writer::copy_into_place()
         return true;
 
     fail();
-    failure_ += " (the new contents are in " + std::exchange(temporary_path, {}) + ")";
+    const std::string kept = std::exchange(temporary_path, {});
+    std::error_code unknown;
+    const std::string name = std::filesystem::canonical(kept, unknown);
+    failure_ += " (the new contents are in " + (name.empty() ? kept : name) + ")";
     return false;
 }
 

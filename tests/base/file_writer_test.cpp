@@ -19,6 +19,7 @@
 #include <thread>
 
 namespace fs = std::filesystem;
+using namespace std::string_literals;
 
 namespace
 {
@@ -285,6 +286,28 @@ TEST_F(FileWriter, StaysBelowAFolder)
     EXPECT_EQ(dir.read("file"), "the old contents");
 }
 
+// As when somebody else who may write there swaps folders and links.
+TEST_F(FileWriter, StaysInTheFolderThatItHasOpened)
+{
+    for (const char* name : { "old", "new", "twin" })
+    {
+        dir.write("src/old", "old");
+        fs::create_hard_link(dir.write("src/twin", "old"), dir / "src/other twin");
+        dir.write("elsewhere/"s + name, "foreign");
+        {
+            file_writer writer((dir / "src/" + name).c_str());
+            fs::rename(dir / "src", dir / "away");
+            fs::create_directory_symlink("elsewhere", dir / "src");
+            EXPECT_TRUE(writer.write("text", 4) && writer.commit()) << writer.failure();
+        }
+        EXPECT_EQ(dir.read("away/"s + name), "text");
+        EXPECT_EQ(dir.read("elsewhere/"s + name), "foreign");
+        EXPECT_EQ(std::distance(fs::directory_iterator(dir / "elsewhere"), {}), 1);
+        for (const char* each : { "src", "away", "elsewhere" })
+            fs::remove_all(dir / each);
+    }
+}
+
 TEST_F(FileWriter, KeepsHardLinksTogether)
 {
     fs::create_hard_link(file, dir / "twin");
@@ -314,9 +337,10 @@ TEST_F(FileWriter, KeepsTheCopyWhenWritingInPlaceFails)
         EXPECT_FALSE(writer.commit());
         reason = writer.failure();
     }
-    const size_t name = reason.find(".corvane-");
+    const size_t name = reason.find(dir / ".corvane-");
     ASSERT_NE(name, std::string::npos) << reason;
-    EXPECT_EQ(dir.read(reason.substr(name, reason.size() - name - 1)), std::string(200, 'x'));
+    EXPECT_EQ(dir.read(reason.substr(name + dir.path().size() + 1, reason.size() - name - dir.path().size() - 2)),
+              std::string(200, 'x'));
 }
 
 TEST_F(FileWriter, WritesInPlaceWhereTheFolderOrTheOwnerForbidsARename)

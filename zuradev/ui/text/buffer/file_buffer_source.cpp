@@ -72,7 +72,10 @@ bool FileBufferSource::hasChanged()
 std::string FileBufferSource::newFolder()
 {
     lastSeenFolder = real_folder(toUtf8(path));
-    return belongsIn(lastSeenFolder, examineFile(toUtf8(path))) ? "" : lastSeenFolder;
+    // The path may lead elsewhere by now.
+    const std::string target = follow_links(toUtf8(path).c_str());
+    const std::string there = convert_from_native_path(lastSeenFolder) + '/' + leaf_name(target).str();
+    return belongsIn(lastSeenFolder, examineFile(there)) ? "" : lastSeenFolder;
 }
 
 // Or its file has moved there, or no link leads there any longer: some programs replace one by a file.
@@ -83,14 +86,14 @@ bool FileBufferSource::belongsIn(const std::string& other, const std::optional<f
            (file && isSameFile(fileInfo, *file));
 }
 
-// The target was opened before, and then a link may have led to another file for a moment. One that has gone holds
-// nothing that a save could destroy.
-bool FileBufferSource::isAsLastSeen(const std::optional<file_info>& target) const
+// The target and its folder were opened before, and then a link may have led elsewhere for a moment. A file that has
+// gone holds nothing that a save could destroy.
+bool FileBufferSource::isAsLastSeen(const std::optional<file_info>& target, const std::string& reached) const
 {
     const auto isKnown = [this](const std::optional<file_info>& file) {
         return !file || (lastSeen && isSameFile(*lastSeen, *file));
     };
-    return isKnown(target) && isKnown(examineFile(toUtf8(path))) && real_folder(toUtf8(path)) == lastSeenFolder;
+    return isKnown(target) && isKnown(examineFile(toUtf8(path))) && real_folder(reached) == lastSeenFolder;
 }
 
 bool FileBufferSource::isGone() const
@@ -106,7 +109,8 @@ std::unique_ptr<OutStream> FileBufferSource::write()
         resetChanged(written);
     };
     return std::make_unique<FileOutStream>(
-        toUtf8(path), [this](const auto& target) { return isAsLastSeen(target); }, onWritten);
+        toUtf8(path), [this](const auto& target, const auto& reached) { return isAsLastSeen(target, reached); },
+        onWritten);
 }
 
 void FileBufferSource::resetChanged(const file_info& written)

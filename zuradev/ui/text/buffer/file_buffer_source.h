@@ -60,7 +60,7 @@ public:
 private:
     static void finish_read(ReadData& read);
     bool belongsIn(const std::string& other, const std::optional<file_info>& file) const;
-    bool isAsLastSeen(const std::optional<file_info>& target) const;
+    bool isAsLastSeen(const std::optional<file_info>& target, const std::string& reached) const;
 
     const std::wstring path;
     const std::wstring name;

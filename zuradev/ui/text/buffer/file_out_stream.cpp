@@ -67,7 +67,8 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    overtaken = !mayReplace(tempPath.empty() ? writer->replaced() : examineFile(destPath));
+    overtaken = !(tempPath.empty() ? mayReplace(writer->replaced(), writer->path())
+                                   : mayReplace(examineFile(destPath), destPath));
     if (overtaken || !writer->commit())
         return false;
     file_info written = writer->written();

@@ -10,9 +10,9 @@
 class FileOutStream : public OutStream
 {
 public:
-    // The first function is asked right before a file gets its new contents, and told which, if there is one. The
-    // second is given the file as it was when it had them.
-    using MayReplace = std::function<bool(const std::optional<file_info>& target)>;
+    // The first function is asked right before a file gets its new contents, and told which, if there is one, and by
+    // which path they go there. The second is given the file as it was when it had them.
+    using MayReplace = std::function<bool(const std::optional<file_info>& target, const std::string& reached)>;
     FileOutStream(const std::string& path, MayReplace mayReplace, std::function<void(const file_info&)> onWritten);
     ~FileOutStream() override;
 

@@ -336,6 +336,37 @@ TEST_F(Files, ALinkThatWasThereForAMomentLeadsNoSaveAway)
     }
 }
 
+TEST_F(Files, NoLinkIsQuickEnoughToLeadASaveAway)
+{
+    const std::string folder = dir / "src", link = dir / "link", away = dir / "away";
+    dir.write("src/old", "text");
+    fs::create_directory_symlink(dir.make_dir("elsewhere"), link);
+    start(L"");
+    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(folder + "/old"), Undefined));
+    finishReading();
+
+    std::atomic<bool> done = false;
+    std::thread stranger([&] {
+        while (!done)
+        {
+            fs::rename(folder, away);
+            fs::rename(link, folder);
+            std::this_thread::yield();
+            fs::rename(folder, link);
+            fs::rename(away, folder);
+            std::this_thread::yield();
+        }
+    });
+    for (int i = 0; i < 300; ++i)
+    {
+        type("x");
+        buffer->save();
+    }
+    done = true;
+    stranger.join();
+    EXPECT_TRUE(fs::is_empty(dir / "elsewhere"));
+}
+
 TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
 {
     dir.write("home/profile", "mine");
