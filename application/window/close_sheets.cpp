@@ -4,6 +4,7 @@
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
 #include "px/input_client.h"
+#include "px/window.h"
 #include "zuradev/ui/control/text_control.h"
 
 #include <set>
@@ -52,11 +53,11 @@ bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
         return true;
     if (!px_has_typing_waiting(as_text_sheet(closing.get())->get_text_control()))
         return close_now(owner, closing, flags);
-    // The question comes later. Whoever has gone on to another document by then is not to be torn out of it.
+    // The question comes later. Whoever has gone on to another document or window by then is not to be torn out of it.
     const SP<edit_window> held = &owner;
     owner.select_sheet(closing.get());
     px_run_after_typing([held, closing, flags] {
-        if (held->get_selected_sheet(true) == closing.get())
+        if (px_has_input_focus(held->get_px_window()) && held->get_selected_sheet(true) == closing.get())
             close_now(*held, closing, flags);
     });
     return true;

@@ -23,7 +23,7 @@ constexpr int typing_patience_ms = 10'000;
 constexpr uint32_t pause_ms = 1000;
 
 // Never destroyed, like the windows.
-auto& g_early_keys = *new std::deque<event_ptr>;
+auto& g_early_input = *new std::deque<event_ptr>;
 // The window that is about to get the focus.
 GtkWindow* g_next_window = nullptr;
 int64_t g_focus_deadline = 0;
@@ -48,8 +48,8 @@ void await_typing(std::function<void()> request)
 void run_due_requests()
 {
     const bool all_is_typed = !has_early_press() && !is_typing_waiting();
-    // A disk that does not answer may hold up the keys for good, but a slow command does not.
-    const int64_t given_up = g_keys_with_work_left > 0 ? 0 : time_now_milliseconds();
+    // A disk that does not answer may hold up the keys for good, but a slow command or search does not.
+    const int64_t given_up = g_keys_with_work_left > 0 || is_work_awaited() ? 0 : time_now_milliseconds();
     while (!g_requests.empty() && (all_is_typed || g_requests.front().deadline <= given_up))
     {
         px_set_timeout(std::move(g_requests.front().run), 0);
@@ -99,6 +99,13 @@ bool wait_for_text(const GdkEvent& key)
     return true;
 }
 
+void deliver_pointer(GdkEvent* event)
+{
+    if (event->type == GDK_BUTTON_PRESS)
+        question_keys::take_click(event->button);
+    deliver_to_gtk(event);
+}
+
 void deliver_key(GdkEvent* key)
 {
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
@@ -129,7 +136,7 @@ void keep_keys_on_their_way(GdkDisplay* display)
     std::vector<event_ptr> others;
     while (event_ptr event{ gdk_display_get_event(display) })
         if (is_key(*event))
-            g_early_keys.push_back(std::move(event));
+            g_early_input.push_back(std::move(event));
         else
             others.push_back(std::move(event));
     for (const event_ptr& event : others)
@@ -142,34 +149,49 @@ void take_key(GdkEvent* event)
 {
     deliver_early_keys();
     const bool was_typed_ahead = pause_before(event->key) < pause_ms;
-    if (must_wait() || !g_early_keys.empty())
-        g_early_keys.emplace_back(gdk_event_copy(event));
+    if (must_wait() || !g_early_input.empty())
+        g_early_input.emplace_back(gdk_event_copy(event));
     else if (!was_typed_ahead && leaves_unread_text(event->key))
         deliver_to_focus(event);
     else
         deliver_key(event);
 }
 
+void take_pointer(GdkEvent* event)
+{
+    const bool follows_click =
+        std::ranges::any_of(g_early_input, [](const event_ptr& early) { return !is_key(*early); });
+    if (follows_click || (event->type == GDK_BUTTON_PRESS && has_early_press()))
+        g_early_input.emplace_back(gdk_event_copy(event));
+    else
+        deliver_pointer(event);
+}
+
 void deliver_early_keys()
 {
     if (work_hold::active())
         return;
-    return_typing(&g_early_keys);
-    while (!g_early_keys.empty() && !must_wait())
+    return_typing(&g_early_input);
+    while (!g_early_input.empty() && !must_wait())
     {
-        const event_ptr key = std::move(g_early_keys.front());
-        g_early_keys.pop_front();
+        const event_ptr event = std::move(g_early_input.front());
+        g_early_input.pop_front();
+        if (!is_key(*event))
+        {
+            deliver_pointer(event.get());
+            continue;
+        }
         // The one that had the focus when it was pressed may have closed.
         if (px_window_t* window = get_current_window())
-            g_set_object(&key->key.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
-        deliver_key(key.get());
+            g_set_object(&event->key.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
+        deliver_key(event.get());
     }
     run_due_requests();
 }
 
 bool has_early_press()
 {
-    return std::ranges::any_of(g_early_keys, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
+    return std::ranges::any_of(g_early_input, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
 }
 
 void run_after_early_keys(std::function<void()> request)

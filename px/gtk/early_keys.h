@@ -8,6 +8,8 @@
 
 // Delivers the key, now or later.
 void take_key(GdkEvent* event);
+// The same for buttons, motion and scrolling. A click may move the focus, so it waits for the keys before it.
+void take_pointer(GdkEvent* event);
 // Delivers those whose time has come. For every moment at which that may be so.
 void deliver_early_keys();
 // Whether a press is among them.

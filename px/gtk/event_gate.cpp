@@ -1,7 +1,6 @@
 #include "px/gtk/event_gate.h"
 
 #include "px/gtk/early_keys.h"
-#include "px/gtk/question_keys.h"
 #include "px/main_queue.h"
 
 #include <gtk/gtk.h>
@@ -17,10 +16,15 @@ namespace
 int g_event_holds = 0;
 auto& g_held_events = *new std::deque<event_ptr>;
 
+bool is_pointer(GdkEventType type)
+{
+    return type == GDK_BUTTON_PRESS || type == GDK_2BUTTON_PRESS || type == GDK_3BUTTON_PRESS ||
+           type == GDK_BUTTON_RELEASE || type == GDK_MOTION_NOTIFY || type == GDK_SCROLL;
+}
+
 bool is_input(GdkEventType type)
 {
-    return type == GDK_KEY_PRESS || type == GDK_KEY_RELEASE || type == GDK_BUTTON_PRESS || type == GDK_BUTTON_RELEASE ||
-           type == GDK_MOTION_NOTIFY || type == GDK_SCROLL;
+    return type == GDK_KEY_PRESS || type == GDK_KEY_RELEASE || is_pointer(type);
 }
 
 // What a hold is waiting for comes with these.
@@ -46,8 +50,8 @@ void dispatch(GdkEvent* event)
     if (event->type == GDK_DELETE && !gtk_grab_get_current())
         return run_after_early_keys(
             [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
-    if (event->type == GDK_BUTTON_PRESS)
-        question_keys::take_click(event->button);
+    if (is_pointer(event->type))
+        return take_pointer(event);
     deliver_to_gtk(event);
 }
 

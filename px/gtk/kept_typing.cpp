@@ -96,6 +96,11 @@ void px_awaited_work::release_keys()
     px_set_timeout(deliver_early_keys, 0);
 }
 
+bool is_work_awaited()
+{
+    return std::ranges::any_of(g_awaited, [](const awaited_work* work) { return !work->text.expired(); });
+}
+
 bool stop_awaited_work(const px_input_client* text)
 {
     const auto found = find_work_in(text);

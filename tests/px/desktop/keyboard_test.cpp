@@ -335,6 +335,26 @@ TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
     EXPECT_THAT(press("f"), ElementsAre("down f", "character f"));
 }
 
+TEST_F(Keyboard, AClickComesAfterTheKeysThatWereTypedBefore)
+{
+    xdotool(window->move_to(50, 50));
+    window->forget();
+    // Slow work, after which the events go first.
+    const auto work = [] { std::ignore = std::system("xdotool key b c click 1 key d"); };
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 's')
+            px_set_timeout(work, 0);
+        if (event.type == px_event_type::mouse_button)
+            window->log.push_back(event.mouse_button.action == px_button_action_t::released ? "release" : "click");
+        return false;
+    };
+    xdotool("key s");
+    ASSERT_TRUE(run_until([&] { return std::ranges::count(window->log, "up d") > 0; }));
+    lines typed = presses();
+    std::erase_if(typed, [](const std::string& line) { return line.starts_with("down "); });
+    EXPECT_THAT(typed, ElementsAre("character s", "character b", "character c", "click", "release", "character d"));
+}
+
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
 {
     std::optional<recording_window> second;
