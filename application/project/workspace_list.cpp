@@ -85,6 +85,14 @@ bool store(const std::string& path, const value& workspace, std::string* version
     return true;
 }
 
+std::string folder_id(const std::string& project_path)
+{
+    file_info folder;
+    if (!stat_file(branch_path(project_path).str().c_str(), &folder))
+        return "";
+    return std::to_string(folder.device) + ':' + std::to_string(folder.inode);
+}
+
 // Some project files hold the state of their window too.
 bool is_combined(const value& project)
 {
@@ -119,7 +127,7 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
     if (!project_path.starts_with('/'))
         return false;
 
-    known_workspaces[project_path].folder = project_folder(project_path);
+    adopt_folder(project_path);
     std::string complaint;
     if (!read_project_file(project_path, project, &complaint))
     {
@@ -149,9 +157,14 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
 
 bool workspace_list::write_workspace(const std::string& project_path, const value& workspace)
 {
-    if (!file_exists(project_path.c_str()) || is_elsewhere(project_path))
+    if (!file_exists(project_path.c_str()))
         return false;
     const std::string path = with_extension(project_path, workspace_extension);
+    if (is_elsewhere(project_path))
+    {
+        show_failure("Unable to write workspace " + path + "\n\n" + elsewhere_reason);
+        return false;
+    }
     std::string& version = known_workspaces[project_path].version;
     const std::string former = version;
     std::string reason = "The file that is there is in its way.";
@@ -192,10 +205,18 @@ void workspace_list::set_known(const std::string& project_path, const known_work
     known_workspaces[project_path] = state;
 }
 
+void workspace_list::adopt_folder(const std::string& project_path)
+{
+    known_workspace& state = known_workspaces[project_path];
+    state.folder = project_folder(project_path);
+    state.folder_id = folder_id(project_path);
+}
+
 bool workspace_list::is_elsewhere(const std::string& project_path) const
 {
-    const std::string folder = known(project_path).folder;
-    return !folder.empty() && folder != project_folder(project_path);
+    const known_workspace state = known(project_path);
+    return !state.folder.empty() && state.folder != project_folder(project_path) &&
+           state.folder_id != folder_id(project_path);
 }
 
 void workspace_list::clear_history(const std::string& keep)

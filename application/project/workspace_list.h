@@ -3,12 +3,15 @@
 #include "ui/model/history_list.h"
 
 inline constexpr char workspace_extension[] = "corvane-workspace";
+inline constexpr char elsewhere_reason[] =
+    "A link in its path leads to another folder than before. To keep the project there, use Save Project As.";
 
 // What an open project's files were when they were last read or written here. The session keeps it.
 struct known_workspace
 {
-    std::string version; // by workspace_version; empty when there was no workspace
-    std::string folder;  // by real_folder; empty when it is not known
+    std::string version;   // by workspace_version; empty when there was no workspace
+    std::string folder;    // by project_folder; empty when it is not known
+    std::string folder_id; // its device and inode, by which it is known where it has moved
 };
 
 // The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
@@ -19,7 +22,7 @@ class workspace_list
 public:
     // Both tell of a failure in a dialog, during which the main loop runs, and make a success the most recent project.
     // A project that has no workspace yet gives the empty map. A path that is not absolute fails without a word, and so
-    // does writing when the project file has gone or a link has put another folder in the place of its own.
+    // does writing when the project file has gone. Nothing is written to a project that is_elsewhere.
     [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
     [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
 
@@ -28,6 +31,8 @@ public:
 
     known_workspace known(const std::string& project_path) const;
     void set_known(const std::string& project_path, const known_workspace& state);
+    // Takes the folder that the path leads to now for the project's own.
+    void adopt_folder(const std::string& project_path);
     // Whether a link has put another folder in the place of the project's own. There may be a project of the same name.
     bool is_elsewhere(const std::string& project_path) const;
 

@@ -73,6 +73,8 @@ value write_window(window* written, edit_window::session_data mode)
         entry["workspace_version"] = known.version;
     if (!known.folder.empty())
         entry["workspace_folder"] = known.folder;
+    if (!known.folder_id.empty())
+        entry["workspace_folder_id"] = known.folder_id;
     editor->write_session(&entry, mode);
     return entry;
 }
@@ -349,6 +351,7 @@ void window_list::restore_window(const value_map& entry)
     get_child(entry, "workspace_name", &project_file_name);
     get_child(entry, "workspace_version", &known.version);
     get_child(entry, "workspace_folder", &known.folder);
+    get_child(entry, "workspace_folder_id", &known.folder_id);
     workspaces_.set_known(project_file_name, known);
     window* restored = new_window(id, project_file_name);
     if (!restored)

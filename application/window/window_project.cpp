@@ -95,7 +95,7 @@ void window_project::folder_of_file_changed()
 
 void window_project::reload_project()
 {
-    if (project_file_name.empty() || owner.services().windows->workspaces().is_elsewhere(project_file_name))
+    if (project_file_name.empty())
         return;
     known_version = version_of(project_file_name);
     value current;
@@ -117,6 +117,8 @@ void window_project::reload_project()
 
 void window_project::write_file()
 {
+    if (owner.services().windows->workspaces().is_elsewhere(project_file_name))
+        return reportError("Unable to write project " + project_file_name + "\n\n" + elsewhere_reason);
     if (std::string complaint; !write_project_file(project_file_name, project_data.as_map(), &complaint))
         return reportError(complaint);
     stored_data = project_data;
@@ -210,8 +212,9 @@ void window_project::save_workspace_as()
 
     // What is in the workspace of a project that this one replaces is not known here.
     workspace_list& workspaces = owner.services().windows->workspaces();
-    const std::string version = path == project_file_name ? workspaces.known(path).version : "";
-    workspaces.set_known(path, { version, project_folder(path) });
+    if (path != project_file_name)
+        workspaces.set_known(path, {});
+    workspaces.adopt_folder(path);
     set_file(path);
     stored_data = project_data = std::move(data);
     known_version = version_of(path);

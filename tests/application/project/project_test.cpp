@@ -350,9 +350,30 @@ TEST_F(Project, DoesNotTakeOverAnotherOfItsNameBehindALink)
     std::filesystem::create_directory_symlink("mine", f.files / "theirs");
 
     f.add_folder("a");
+    EXPECT_THAT(f.services.shown_errors(), ElementsAre(StartsWith("Unable to write project ")));
     f.shown.run("close_project");
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(StartsWith("error: Unable to write workspace ")));
     EXPECT_EQ(f.text("mine/app"), "{}");
     EXPECT_FALSE(std::filesystem::exists(f.files / "mine/app.corvane-workspace"));
+}
+
+TEST_F(Project, FollowsItsFolderToWhereItsLinkLeadsAfterAMove)
+{
+    projects f;
+    f.write("old/w/one", "{'folders': [{'path': 'src'}], 'settings': {'tab_size': 7}}");
+    std::filesystem::create_directory_symlink("old/w", f.files / "w");
+    f.switch_to("w/one");
+    std::filesystem::rename(f.files / "old", f.files / "new");
+    std::filesystem::remove(f.files / "w");
+    std::filesystem::create_directory_symlink("new/w", f.files / "w");
+
+    f.add_folder("w/more");
+    EXPECT_EQ(parsed(f.text("new/w/one")),
+              parsed("{'folders': [{'path': 'src'}, {'path': 'more'}], 'settings': {'tab_size': 7}}"));
+    f.type_in_new_file("idea");
+    f.shown.run("close_project");
+    EXPECT_THAT(f.files.read("new/w/one.corvane-workspace"), HasSubstr("idea"));
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
 TEST_F(Project, IsChosenFromTheRecentOnesThatNoOtherWindowHas)
