@@ -92,15 +92,6 @@ std::string folder_of_text(const value* own, std::string folder)
     return folder;
 }
 
-std::string title_of(const value& buffer)
-{
-    value_map options;
-    std::string title;
-    get_child(buffer, "settings", &options);
-    get_child(options, "name", &title);
-    return title;
-}
-
 void part_from_file(value_map* buffer, const std::string& file)
 {
     value_map options;
@@ -108,6 +99,32 @@ void part_from_file(value_map* buffer, const std::string& file)
     options["name"] = "Unsaved: " + display_path(file);
     (*buffer)["settings"] = std::move(options);
     buffer->erase("file");
+}
+
+bool is_untitled_text(const value& buffer)
+{
+    const_substring file, contents;
+    return get_child(buffer, "contents", &contents) && (!get_child(buffer, "file", &file) || file.empty());
+}
+
+void begin_first_save_in(const std::string& folder, value_map* sheet)
+{
+    value_map options, own_settings;
+    get_child(*sheet, "settings", &options);
+    get_child(options, "settings", &own_settings);
+    own_settings["default_dir"] = folder;
+    options["settings"] = std::move(own_settings);
+    (*sheet)["settings"] = std::move(options);
+}
+
+void begin_first_saves_in(const std::string& folder, const value_array& buffers, value* sheets)
+{
+    if (!sheets->is_array())
+        return;
+    for (value& sheet : sheets->as_vector())
+        if (int index = -1; get_child(sheet, "buffer", &index) && index >= 0 && index < std::ssize(buffers) &&
+                            is_untitled_text(buffers[size_t(index)]))
+            begin_first_save_in(folder, &sheet.as_map());
 }
 
 // Whatever no sheet shows gets a tab when the workspace is opened.
@@ -186,6 +203,7 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     if (buffers == workspace->end() || !buffers->second.is_array())
         return;
     const std::string folder = branch_path(project_path).str();
+    const bool is_own = std::ranges::find(copies, *workspace) != copies.end();
     value_array own_texts;
     for (const value_map& copy : copies)
         std::ranges::move(unsaved_texts(copy), std::back_inserter(own_texts));
@@ -193,24 +211,26 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     {
         std::string name;
         const_substring contents;
-        if (!get_child(buffer, "contents", &contents))
+        if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())
             continue;
-        const value* const own = find_text(own_texts, buffer);
-        if (!get_child(buffer, "file", &name) || name.empty())
-        {
-            // The first save offers the name, perhaps in the home folder.
-            if (const std::string title = title_of(buffer); !own && title.starts_with('.'))
-                part_from_file(&buffer.as_map(), title);
-            continue;
-        }
         const std::string file = make_full_path(folder, name);
         // Looked up once: whoever shares the project may change a link at any moment.
         const std::string file_folder = real_folder(file);
+        const value* const own = find_text(own_texts, buffer);
         if (own || is_plainly_below(project_folder(project_path), file_folder, file))
             buffer.as_map()["file_folder"] = folder_of_text(own, file_folder);
         else
             part_from_file(&buffer.as_map(), file);
     }
+
+    const auto groups = workspace->find("groups");
+    if (is_own || groups == workspace->end() || !groups->second.is_array())
+        return;
+    for (value& group : groups->second.as_vector())
+        if (group.is_map())
+            for (const char* key : { "sheets", "views" })
+                if (const auto sheets = group.as_map().find(key); sheets != group.as_map().end())
+                    begin_first_saves_in(folder, buffers->second.as_vector(), &sheets->second);
 }
 
 void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace)

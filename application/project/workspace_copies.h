@@ -19,7 +19,8 @@ std::vector<value_map> read_workspace_copies(const std::string& project_path);
 
 // Whoever wrote the project may have put unsaved texts into its workspace, for any file. So one that no copy has, and
 // that a save would write outside of the project's folder or to a hidden file, becomes an untitled document which names
-// the file. The folders that the project lists do not count, since they are its writer's choice too.
+// the file. The folders that the project lists do not count, since they are its writer's choice too. Nor does the one
+// in which an untitled text would first be saved: that is the project's, unless the whole workspace is the user's own.
 void part_strange_texts_from_files(const std::string& project_path, const std::vector<value_map>& copies,
                                    value_map* workspace);
 

@@ -9,6 +9,7 @@
 #include "base/memory_arena.h"
 #include "base/path.h"
 #include "px/window.h"
+#include "ui/settings/setting_or.h"
 #include "ui/settings/virtual_directory.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
@@ -69,6 +70,13 @@ bool show_save_failure(px_window_t* window, const std::string text)
     log_helper() << text;
     px_show_error(window, text.c_str());
     return false;
+}
+
+// Not the folder of whatever has the focus: a command may save all documents.
+std::string folder_for_first_save(const TextBufferView& view)
+{
+    const auto own = setting_or<std::string>(*view.options(), "default_dir");
+    return own.empty() ? get_virtual_current_directory() : convert_from_native_path(own);
 }
 
 } // namespace
@@ -261,7 +269,7 @@ bool text_sheet::save_as(px_window_t* window)
     px_file_filters types;
     build_file_type_map(&types, &arena);
     const std::string path = get_file_path();
-    const std::string folder = path.empty() ? get_virtual_current_directory() : branch_path(path).str();
+    const std::string folder = path.empty() ? folder_for_first_save(*get_view()) : branch_path(path).str();
 
     // No extension is offered, so that a name like "Makefile" stays as it is typed.
     std::string chosen;

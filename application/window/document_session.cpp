@@ -186,6 +186,9 @@ void document_reader::rescue_unsaved_texts(restored_group* into)
         value_map entry = { { "type", "text" }, { "buffer", index } };
         if (std::string file; get_child(entries[size_t(index)], "file", &file))
             entry["file"] = file;
+        // The project may be a stranger's, and so its choice of a folder for the first save.
+        if (const const_substring folder = base_folder(target); !folder.empty())
+            entry["settings"] = value_map{ { "settings", value_map{ { "default_dir", folder.str() } } } };
         into->tabs.push_back(make_sheet(entry));
         load_order.push_back(index);
     }

@@ -1,5 +1,6 @@
 #include "tests/support/scripted_dialogs.h"
 
+#include "base/path.h"
 #include "px/dialogs.h"
 #include "px/window.h"
 
@@ -74,12 +75,13 @@ bool px_show_select_folder_dialog(px_window_t* parent, const_substring, bool, st
     return ask_for_paths(parent, "folder", out);
 }
 
-bool px_show_save_dialog(px_window_t* parent, const px_file_filters&, const_substring, const_substring name,
+bool px_show_save_dialog(px_window_t* parent, const px_file_filters&, const_substring folder, const_substring name,
                          const_substring, std::string* out)
 {
     const std::string answer = ask(parent, "save as: " + name.str());
+    // A bare name goes to the folder in which the dialog opens, as it does when it is typed.
     if (answer != "cancel")
-        *out = answer;
+        *out = make_full_path(folder, answer);
     return answer != "cancel";
 }
 

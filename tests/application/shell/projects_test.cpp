@@ -1,3 +1,4 @@
+#include "application/sheet/text_sheet.h"
 #include "application/window/window_folders.h"
 #include "base/path.h"
 #include "tests/support/application_test.h"
@@ -6,6 +7,7 @@
 #include "ui/settings/value_writer.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
 
 #include <filesystem>
 
@@ -121,8 +123,6 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
         value_array buffers;
         for (const std::string& file : files)
             buffers.push_back(value_map{ { "file", file }, { "contents", "theirs" } });
-        buffers.push_back(
-            value_map{ { "contents", "theirs" }, { "settings", value_map{ { "name", ".bash_profile" } } } });
         string_buffer text;
         write_pretty_value(value_map{ { "buffers", buffers } }, &text);
         home.write("repo/p.corvane-workspace", text.str());
@@ -141,7 +141,7 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     const auto untitled = [&](const std::string& name) { return "(Unsaved: " + display_path(home / name) + ')'; };
     EXPECT_THAT(files(), ElementsAre(home / "repo/src/old", home / "repo/src/new", untitled("mine"), untitled("mine"),
                                      untitled("repo/up/mine"), untitled("repo/link"), untitled("repo/missing/x"),
-                                     untitled("repo/.git/commondir"), "(Unsaved: .bash_profile)"));
+                                     untitled("repo/.git/commondir")));
     run("close_project");
 
     // The user's own keep their files.
@@ -154,6 +154,64 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     windows().open_project(project);
     finish_work();
     EXPECT_THAT(files(), testing::Contains(mine));
+}
+
+TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
+{
+    const std::string elsewhere = home.make_dir("elsewhere"), named = R"("settings": {"default_dir": ")" + elsewhere;
+    const std::string text = R"("buffers": [{"contents": "theirs"}, {"file": "../elsewhere/front"}])";
+    const std::string view = R"({"type": "text", "buffer": 0, "settings": {)" + named + R"("}}})";
+    home.write("elsewhere/front", "");
+    struct
+    {
+        std::string project, workspace;
+    } cases[] = {
+        { "{}", '{' + text + R"(, "groups": [{"sheets": [)" + view + "]}]}" },
+        { "{}", '{' + text + R"(, "groups": [{"views": [)" + view + "]}]}" },
+        { "{}",
+          '{' + text + R"(, "groups": [{"sheets": [{"type": "text", "buffer": 1}, {"type": "text", "buffer": 0}]}]})" },
+        { '{' + named + R"("}})", '{' + text + '}' },
+    };
+    start();
+    for (const auto& c : cases)
+    {
+        const std::string project = home.write("repo/p.corvane-project", c.project);
+        home.write("repo/p.corvane-workspace", c.workspace);
+        windows().open_project(project);
+        finish_work();
+        dialogs.answers = { ".new" };
+        run("save_all");
+        EXPECT_EQ(home.read("repo/.new"), "theirs") << c.project << c.workspace;
+        std::filesystem::remove(home / "repo/.new");
+        run("close_project");
+    }
+    EXPECT_FALSE(std::filesystem::exists(home / "elsewhere/.new"));
+
+    // The user's own keeps its folder, until somebody else writes the workspace.
+    const std::string project = home.write("repo/p.corvane-project", "{}");
+    const auto leave_own_text = [&] {
+        std::filesystem::remove(home / "repo/p.corvane-workspace");
+        windows().open_project(project);
+        run("new_file");
+        run("insert {'characters': 'mine'}");
+        as_text_sheet(editor().get_selected_sheet(true))->get_view()->options()->values["default_dir"] = elsewhere;
+        run("close_project");
+    };
+    const auto save_it = [&] {
+        windows().open_project(project);
+        finish_work();
+        dialogs.answers = { "mine" };
+        run("save_all");
+        run("close_project");
+    };
+    leave_own_text();
+    save_it();
+    EXPECT_EQ(home.read("elsewhere/mine"), "mine");
+    leave_own_text();
+    home.write("repo/p.corvane-workspace",
+               R"({"buffers": [{"contents": "mine"}], "groups": [{"sheets": [)" + view + "]}]}");
+    save_it();
+    EXPECT_EQ(home.read("repo/mine"), "mine");
 }
 
 TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
