@@ -51,6 +51,9 @@ public:
     virtual std::string newFolder() = 0;
     // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
     virtual bool isGone() const = 0;
+    // Makes another folder that of the text, and answers the former. Nothing changes, and the answer is empty, when the
+    // given one is empty or already the text's.
+    virtual std::string exchangeFolder(const std::string& other) = 0;
     // Never null: a stream that could not be opened fails to finish.
     virtual std::unique_ptr<OutStream> write() = 0;
 

@@ -78,6 +78,15 @@ std::string FileBufferSource::newFolder()
     return belongsIn(lastSeenFolder, examineFile(there)) ? "" : lastSeenFolder;
 }
 
+std::string FileBufferSource::exchangeFolder(const std::string& other)
+{
+    if (other.empty() || other == folder)
+        return {};
+    // An undo brings back the text of another file than the last one, which then cannot vouch for its folder.
+    fileInfo.inode = 0;
+    return std::exchange(folder, other);
+}
+
 // Or its file has moved there, or no link leads there any longer: some programs replace one by a file.
 bool FileBufferSource::belongsIn(const std::string& other, const std::optional<file_info>& file) const
 {
@@ -146,9 +155,6 @@ void FileBufferSource::finish_read(ReadData& read)
     const bool isNews = read.changedMeanwhile || (read.fileInfo && !isSameState(source.fileInfo, *read.fileInfo));
     if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
         return read.buffer->readFinished(std::nullopt);
-    // A new link may have led to another folder. The text stays at home in its own, since an undo brings it back.
-    if (read.fileInfo && !source.belongsIn(read.folder, read.fileInfo))
-        read.fileInfo->inode = 0;
     if (read.fileInfo && read.error == 0)
         source.resetChanged(*read.fileInfo);
     else if (read.fileInfo)

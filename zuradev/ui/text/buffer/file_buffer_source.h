@@ -36,6 +36,7 @@ public:
     bool hasChanged() override;
     std::string newFolder() override;
     bool isGone() const override;
+    std::string exchangeFolder(const std::string& other) override;
     std::unique_ptr<OutStream> write() override;
     // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
     // some format a file as soon as it is saved.
@@ -45,10 +46,10 @@ public:
 
     // For the next read. It runs on the main thread while the reader waits, and never after the read was cancelled.
     FirstLineCallback firstLineCallback;
-    // The file when it was last read or saved, without its name. The inode is 0 when that was not in the text's folder.
+    // The file when it was last read or saved, without its name. The inode is 0 when the text may be from another.
     file_info fileInfo;
-    // Where the text was first read or last saved, as by real_folder; for a new document, where it was begun. Empty for
-    // a place that the user has just chosen.
+    // Where the text was read or last saved, as by real_folder; for a new document, where it was begun. Empty for a
+    // place that the user has just chosen.
     std::string folder;
     // A later state of it that brings the buffer nothing: it could not be read, or the user did not want it. A file
     // that has gone has the state of a default record.

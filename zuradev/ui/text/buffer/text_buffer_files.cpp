@@ -196,7 +196,8 @@ void TextBuffer::fileEncoding(FileEncoding encoding)
 FileState TextBuffer::exchangeFileState(const FileState& other)
 {
     BufferSource* const file = source();
-    const FileState before{ format, file && file->holdsUnreadBytes() };
+    const FileState before{ format, file && file->holdsUnreadBytes(),
+                            file ? file->exchangeFolder(other.folder) : std::string() };
     format = other.format;
     if (format.lineEndingIsDefault)
     {

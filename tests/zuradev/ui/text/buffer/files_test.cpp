@@ -367,24 +367,60 @@ TEST_F(Files, NoLinkIsQuickEnoughToLeadASaveAway)
     EXPECT_TRUE(fs::is_empty(dir / "elsewhere"));
 }
 
+TEST_F(Files, ATextThatWasReadThroughANewLinkIsSavedThereWithoutAQuestion)
+{
+    for (const std::string text : { "text", "another text" })
+    {
+        fs::remove_all(dir / "docs");
+        dir.write("docs/file", "text");
+        dir.write("renamed/file", text);
+        start(L"");
+        buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "docs/file"), Undefined));
+        finishReading();
+        fs::remove_all(dir / "docs");
+        fs::create_directory_symlink("renamed", dir / "docs");
+        buffer->revert();
+        finishReading();
+        type("x");
+        EXPECT_TRUE(buffer->save());
+        EXPECT_THAT(questions, IsEmpty());
+        EXPECT_EQ(dir.read("renamed/file"), toUtf8(buffer->str()));
+    }
+}
+
 TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
 {
-    dir.write("home/profile", "mine");
-    dir.write("repo/profile", "theirs");
-    start(L"");
-    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
-    finishReading();
-    fs::remove_all(dir / "repo");
-    fs::create_directory_symlink("home", dir / "repo");
-    buffer->revert();
-    finishReading();
-    ASSERT_EQ(buffer->str(), L"mine");
+    for (const bool glued : { false, true })
+    {
+        fs::remove_all(dir / "repo");
+        dir.write("home/profile", "mine");
+        dir.write("repo/profile", "first");
+        start(L"");
+        buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+        finishReading();
+        if (glued)
+            buffer->markUndoGroupsForGluing();
+        dir.write("repo/profile", "theirs");
+        buffer->revert();
+        finishReading();
+        fs::remove_all(dir / "repo");
+        fs::create_directory_symlink("home", dir / "repo");
+        buffer->revert();
+        finishReading();
+        ASSERT_EQ(buffer->str(), L"mine");
+        buffer->glueMarkedUndoGroups();
 
-    buffer->undo();
-    ASSERT_EQ(buffer->str(), L"theirs");
-    EXPECT_FALSE(buffer->save());
-    EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
-    EXPECT_EQ(dir.read("home/profile"), "mine");
+        questions.clear();
+        buffer->undo();
+        ASSERT_EQ(buffer->str(), glued ? L"first" : L"theirs");
+        EXPECT_FALSE(buffer->save());
+        EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
+        EXPECT_EQ(dir.read("home/profile"), "mine");
+
+        buffer->redo();
+        EXPECT_TRUE(buffer->save());
+        EXPECT_EQ(questions.size(), 1u);
+    }
 }
 
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
