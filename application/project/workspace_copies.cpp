@@ -127,6 +127,13 @@ void begin_first_saves_in(const std::string& folder, const value_array& buffers,
             begin_first_save_in(folder, &sheet.as_map());
 }
 
+void begin_first_saves_in(const std::string& folder, const value_array& buffers, value_map* group)
+{
+    for (const char* key : { "sheets", "views" })
+        if (const auto sheets = group->find(key); sheets != group->end())
+            begin_first_saves_in(folder, buffers, &sheets->second);
+}
+
 // Whatever no sheet shows gets a tab when the workspace is opened.
 void add_missing_texts(const value_map& copy, value_map* workspace)
 {
@@ -202,7 +209,7 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     const auto buffers = workspace->find("buffers");
     if (buffers == workspace->end() || !buffers->second.is_array())
         return;
-    const std::string folder = branch_path(project_path).str();
+    const std::string folder = branch_path(project_path).str(), real_project_folder = project_folder(project_path);
     const bool is_own = std::ranges::find(copies, *workspace) != copies.end();
     value_array own_texts;
     for (const value_map& copy : copies)
@@ -217,7 +224,7 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         // Looked up once: whoever shares the project may change a link at any moment.
         const std::string file_folder = real_folder(file);
         const value* const own = find_text(own_texts, buffer);
-        if (own || is_plainly_below(project_folder(project_path), file_folder, file))
+        if (own || is_plainly_below(real_project_folder, file_folder, file))
             buffer.as_map()["file_folder"] = folder_of_text(own, file_folder);
         else
             part_from_file(&buffer.as_map(), file);
@@ -228,9 +235,7 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         return;
     for (value& group : groups->second.as_vector())
         if (group.is_map())
-            for (const char* key : { "sheets", "views" })
-                if (const auto sheets = group.as_map().find(key); sheets != group.as_map().end())
-                    begin_first_saves_in(folder, buffers->second.as_vector(), &sheets->second);
+            begin_first_saves_in(folder, buffers->second.as_vector(), &group.as_map());
 }
 
 void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace)
