@@ -4,7 +4,7 @@
 
 #include <utility>
 
-auto_saver::auto_saver(std::function<bool()> save, int delay_ms)
+auto_saver::auto_saver(std::function<void()> save, int delay_ms)
     : save(std::move(save)), delay_ms(delay_ms), last_auto_save_time(time_now_milliseconds())
 {}
 
@@ -23,14 +23,6 @@ void auto_saver::auto_save_required_now()
     post_auto_save(0);
 }
 
-void auto_saver::flush()
-{
-    if (!auto_save_pending)
-        return;
-    last_auto_save_time = time_now_milliseconds();
-    auto_save_pending = !save();
-}
-
 void auto_saver::post_auto_save(int ms)
 {
     next_save.start([this] { auto_save(); }, ms);
@@ -43,8 +35,10 @@ void auto_saver::auto_save()
 
     // A little less than the delay, so that a timer that was posted right after a save is never too early.
     const int least_spacing_ms = delay_ms - delay_ms / 30;
-    if (time_now_milliseconds() > last_auto_save_time + least_spacing_ms)
-        flush();
-    if (auto_save_pending)
-        post_auto_save(delay_ms);
+    const int64_t now = time_now_milliseconds();
+    if (now <= last_auto_save_time + least_spacing_ms)
+        return post_auto_save(delay_ms);
+    last_auto_save_time = now;
+    auto_save_pending = false;
+    save();
 }

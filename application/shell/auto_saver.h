@@ -10,15 +10,11 @@ class auto_saver
 public:
     static constexpr int usual_delay_ms = 30'000;
 
-    // When the function answers false, the request stands, and it is called again after the delay.
-    explicit auto_saver(std::function<bool()> save, int delay_ms = usual_delay_ms);
+    explicit auto_saver(std::function<void()> save, int delay_ms = usual_delay_ms);
 
     // Within the delay; on the next turn of the main loop.
     void auto_save_required();
     void auto_save_required_now();
-
-    // Meets a waiting request before it returns.
-    void flush();
 
     // While this is set, requests are ignored and the timer does nothing.
     bool suspended = false;
@@ -27,7 +23,7 @@ private:
     void post_auto_save(int ms);
     void auto_save();
 
-    const std::function<bool()> save;
+    const std::function<void()> save;
     const int delay_ms;
     int64_t last_auto_save_time;
     bool auto_save_pending = false;

@@ -39,7 +39,7 @@ edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
                                                       : mode_without_contents(*preferences);
 }
 
-session_keeper::session_keeper(window_list* windows) : auto_saves([this] { return auto_save(); }), windows(windows) {}
+session_keeper::session_keeper(window_list* windows) : auto_saves([this] { auto_save(); }), windows(windows) {}
 
 bool session_keeper::can_quit()
 {
@@ -142,11 +142,10 @@ bool session_keeper::all_windows_agree(const std::function<bool(edit_window&)>& 
     }
 }
 
-bool session_keeper::auto_save()
+void session_keeper::auto_save()
 {
     if (may_use_session_files())
         writer.write(windows->write_session(edit_window::open_files_and_contents));
-    return true;
 }
 
 void session_keeper::auto_save_failed(const std::string& reason)

@@ -36,7 +36,7 @@ private:
     bool ask_about_texts();
     bool all_windows_agree(const std::function<bool(edit_window&)>& agrees);
 
-    bool auto_save();
+    void auto_save();
     void auto_save_failed(const std::string& reason);
     void save_session_for_exit(edit_window::session_data mode);
     bool save_last_session(edit_window::session_data mode, std::string* reason);

@@ -14,21 +14,19 @@ constexpr int delay_ms = 60;
 
 } // namespace
 
-TEST(AutoSaver, GathersRequestsAndRepeatsAFailedSave)
+TEST(AutoSaver, GathersRequestsAndKeepsItsDistance)
 {
     start_main_loop();
     std::vector<int64_t> times;
-    auto_saver saver(
-        [&] {
-            times.push_back(time_now_milliseconds());
-            return times.size() >= 2;
-        },
-        delay_ms);
+    auto_saver saver([&] { times.push_back(time_now_milliseconds()); }, delay_ms);
 
     const int64_t asked = time_now_milliseconds();
-    for (int i = 0; i < 5; i++)
-        saver.auto_save_required();
-    ASSERT_TRUE(run_until([&] { return times.size() == 2; }));
+    for (const size_t expected : { 1u, 2u })
+    {
+        for (int i = 0; i < 5; i++)
+            saver.auto_save_required();
+        ASSERT_TRUE(run_until([&] { return times.size() == expected; }));
+    }
     run_for(3 * delay_ms * 1ms);
 
     ASSERT_EQ(times.size(), 2u);
@@ -40,7 +38,7 @@ TEST(AutoSaver, SavesAtOnceWhenAskedToButNotWhileSuspended)
 {
     start_main_loop();
     int saves = 0;
-    auto saver = std::make_unique<auto_saver>([&] { return ++saves > 0; });
+    auto saver = std::make_unique<auto_saver>([&] { ++saves; });
     for (int expected : { 1, 2 })
     {
         saver->auto_save_required_now();
