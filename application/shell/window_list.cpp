@@ -61,6 +61,13 @@ bool wants_gpu_buffer(const settings& preferences)
     });
 }
 
+// Where the entry of a window has what is known of its project's files.
+constexpr std::pair<const char*, std::string known_workspace::*> known_workspace_keys[] = {
+    { "workspace_version", &known_workspace::version },
+    { "workspace_folder", &known_workspace::folder },
+    { "workspace_folder_id", &known_workspace::folder_id },
+};
+
 value write_window(window* written, edit_window::session_data mode)
 {
     edit_window* editor = edit_window::of(written);
@@ -69,12 +76,9 @@ value write_window(window* written, edit_window::session_data mode)
     if (mode != edit_window::window_only)
         entry["workspace_name"] = editor->project_file_name();
     const known_workspace known = editor->services().windows->workspaces().known(editor->project_file_name());
-    if (!known.version.empty())
-        entry["workspace_version"] = known.version;
-    if (!known.folder.empty())
-        entry["workspace_folder"] = known.folder;
-    if (!known.folder_id.empty())
-        entry["workspace_folder_id"] = known.folder_id;
+    for (const auto& [key, member] : known_workspace_keys)
+        if (!(known.*member).empty())
+            entry[key] = known.*member;
     editor->write_session(&entry, mode);
     return entry;
 }
@@ -349,9 +353,8 @@ void window_list::restore_window(const value_map& entry)
     known_workspace known;
     get_child(entry, "window_id", &id);
     get_child(entry, "workspace_name", &project_file_name);
-    get_child(entry, "workspace_version", &known.version);
-    get_child(entry, "workspace_folder", &known.folder);
-    get_child(entry, "workspace_folder_id", &known.folder_id);
+    for (const auto& [key, member] : known_workspace_keys)
+        get_child(entry, key, &(known.*member));
     workspaces_.set_known(project_file_name, known);
     window* restored = new_window(id, project_file_name);
     if (!restored)
