@@ -125,44 +125,68 @@ class BlockComments:
         return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
 
 
+class Toggling:
+    """Gathers the changes, one selection after the other. What it has learned about the text serves the next ones, of
+    which there may be thousands in a line."""
+
+    def __init__(self, view, block):
+        self.view, self.block = view, block
+        self.changes = []
+        self.done = -1  # up to here, as several selections may have come to the same line or comment
+        self.line = self.content = None  # those of the last selection, unless block comments were asked for
+        self.markers = {}  # by scope, of which there are far fewer than selections may be
+        self.comments = None  # finding them reads the whole document
+
+    def toggle(self, region):
+        if region.end() <= self.done:
+            return
+        point = region.begin()
+        if not self.block:
+            self.go_to_line(point)
+            point = self.content.begin()
+        line_starts, block_pairs = self.markers_for(point)
+        if block_pairs and (self.block or not line_starts):
+            self.toggle_block_comment(region, block_pairs)
+        elif line_starts:
+            self.toggle_line_comments(region, line_starts)
+
+    def go_to_line(self, point):
+        if not self.line or not self.line.contains(point):
+            self.line = self.view.line(point)
+            self.content = content_of(self.view, self.line)
+
+    def markers_for(self, point):
+        scope = self.view.scope_name(point)
+        if scope not in self.markers:
+            self.markers[scope] = markers_at(self.view, point)
+        return self.markers[scope]
+
+    def toggle_block_comment(self, region, pairs):
+        self.comments = self.comments or BlockComments(self.view)
+        whole_line = not self.block and region.empty() and not self.content.empty()
+        target = self.content if whole_line else region
+        changes = self.comments.remove_around(region, pairs)
+        if not changes and target.begin() >= self.done:
+            changes = self.comments.toggle(target, pairs)
+        if changes and changes[0].begin >= self.done:
+            self.changes += changes
+            self.done = changes[-1].end
+
+    def toggle_line_comments(self, region, starts):
+        view = self.view
+        lines = [self.line] if not self.block and region.empty() else view.lines(region)
+        texts = {line.begin(): beginning_of(view, line) for line in lines if line.begin() > self.done}
+        if changes := toggle_lines(texts, starts):
+            self.changes += changes
+            self.done = view.line(changes[-1].begin).end()
+
+
 class CommentCommand(ChangesText, corvane_plugin.TextCommand):
     """Takes line comments or, with `block`, block comments. In a language without that kind it takes the other."""
 
     def run(self, edit, block=False):
-        view = self.view
-        changes = []
-        done = -1  # up to here, as several selections may have come to the same line or comment
-        line = content = None  # which all selections in it share
-        comments = None  # finding them reads the whole document
-        markers = {}  # by scope, of which there are far fewer than selections may be
-        selected = list(view.sel())
+        selected = list(self.view.sel())
+        toggling = Toggling(self.view, block)
         for region in selected:
-            if region.end() <= done:
-                continue
-            point = region.begin()
-            if not block:
-                if not line or not line.contains(point):
-                    line = view.line(point)
-                    content = content_of(view, line)
-                point = content.begin()
-            scope = view.scope_name(point)
-            if scope not in markers:
-                markers[scope] = markers_at(view, point)
-            line_starts, block_pairs = markers[scope]
-            if block_pairs and (block or not line_starts):
-                comments = comments or BlockComments(view)
-                whole_line = not block and region.empty() and not content.empty()
-                target = content if whole_line else region
-                more = comments.remove_around(region, block_pairs)
-                if not more and target.begin() >= done:
-                    more = comments.toggle(target, block_pairs)
-                if more and more[0].begin >= done:
-                    changes += more
-                    done = more[-1].end
-            elif line_starts:
-                lines = [line] if not block and region.empty() else view.lines(region)
-                texts = {other.begin(): beginning_of(view, other) for other in lines if other.begin() > done}
-                if more := toggle_lines(texts, line_starts):
-                    changes += more
-                    done = view.line(more[-1].begin).end()
-        apply_changes(view, edit, changes, selected)
+            toggling.toggle(region)
+        apply_changes(self.view, edit, toggling.changes, selected)
