@@ -57,29 +57,45 @@ std::vector<std::pair<Score, usubstring>> ranked(const Scores<Score>& scores)
     return ranking;
 }
 
+// The words of a text, each with the sum of its weights.
+class WordScores
+{
+public:
+    WordScores(const std::wstring& separators, int minLength, memory_arena* arena)
+        : isSeparator(separators), minLength(minLength), arena(arena)
+    {}
+
+    void add(usubstring run, double weight)
+    {
+        run = zevur::trim_if(run, [this](wchar_t c) { return c == '-' || isSeparator(c); });
+        while (!run.empty())
+        {
+            const usubstring word(run.begin(), std::ranges::find_if(run, std::cref(isSeparator)));
+            run = run.substr(std::min(word.size() + 1, run.size()));
+            if (word.empty() || std::ssize(word) < minLength)
+                continue;
+            if (const auto known = scores.find(word); known != scores.end())
+                known->second += weight;
+            else
+                scores.emplace(u_dupstr(word, arena), weight);
+        }
+    }
+
+    const Separators isSeparator;
+    Scores<double> scores;
+
+private:
+    const int minLength;
+    memory_arena* const arena;
+};
+
 } // namespace
 
 bool TokenStorage::extractWords(const std::wstring& separators, int minLength, int64_t position,
                                 const std::wstring& typed, std::vector<usubstring>& out, memory_arena* arena) const
 {
-    const Separators isSeparator(separators);
     const bool hasPosition = position == clamped(position);
-    Scores<double> scores;
-
-    auto scoreWords = [&](usubstring run, double weight) {
-        run = zevur::trim_if(run, [&](wchar_t c) { return c == '-' || isSeparator(c); });
-        while (!run.empty())
-        {
-            usubstring word(run.begin(), std::ranges::find_if(run, std::cref(isSeparator)));
-            run = run.substr(std::min(word.size() + 1, run.size()));
-            if (word.empty() || std::ssize(word) < minLength)
-                continue;
-            if (auto known = scores.find(word); known != scores.end())
-                known->second += weight;
-            else
-                scores.emplace(u_dupstr(word, arena), weight);
-        }
-    };
+    WordScores words(separators, minLength, arena);
 
     // A word may be spread over several tokens, so they are joined up to one that ends with a separator.
     const SelectionRegion nearby =
@@ -93,22 +109,23 @@ bool TokenStorage::extractWords(const std::wstring& separators, int minLength, i
     {
         run += token->text().view();
         end += token->length();
-        if (!isSeparator(run.back()) && end < size())
+        if (!words.isSeparator(run.back()) && end < size())
             continue;
         if (std::exchange(isWhole, true) && !SelectionRegion(end - std::ssize(run), end).contains(position))
-            scoreWords(run, hasPosition ? 1.0 / double(std::abs(end - position)) : 1.0);
+            words.add(run, hasPosition ? 1.0 / double(std::abs(end - position)) : 1.0);
         run.clear();
     }
 
     // The rest of the text consists of tokens that are known without reading it.
     const bool isLong = nearby.size() < size();
     if (isLong && !typed.empty())
-        tokenTable_->forEachId([&, limit = scores.size() + mostDistantWords](TokenId id) {
-            if (const usubstring text = tokenTable()[id].text(); scores.size() < limit && holdsInOrder(text, typed))
-                scoreWords(text, 0);
+        tokenTable_->forEachId([&, limit = words.scores.size() + mostDistantWords](TokenId id) {
+            const usubstring text = tokenTable()[id].text();
+            if (words.scores.size() < limit && holdsInOrder(text, typed))
+                words.add(text, 0);
         });
 
-    for (auto [score, word] : ranked(scores))
+    for (auto [score, word] : ranked(words.scores))
         out.push_back(word);
     return isLong;
 }
