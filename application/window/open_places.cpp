@@ -3,6 +3,7 @@
 #include "application/find/file_search.h"
 #include "application/window/edit_window.h"
 #include "application/window/results_tab.h"
+#include "application/window/sheet_paths.h"
 #include "application/window/window_folders.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
@@ -13,7 +14,7 @@ void add_document(const sheet& tab, search_spec* spec)
 {
     const TextBuffer& buffer = tab.get_buffer();
     const std::string path = tab.get_file_path();
-    const std::string name = path.empty() ? "<untitled " + std::to_string(buffer.objectId) + '>' : path;
+    const std::string name = path.empty() ? untitled_name(tab) : path;
     const bool is_wanted = spec->scope.places.open_files;
     if (is_wanted)
         spec->scope.open_names.push_back(name);

@@ -25,11 +25,6 @@ std::optional<int> take_number(const_substring* text)
     return number;
 }
 
-std::string untitled_name(const sheet& document)
-{
-    return untitled_prefix + (' ' + std::to_string(document.get_buffer().objectId)) + '>';
-}
-
 std::vector<sheet*> find_sheets_by_name(const sheet_list& sheets, const std::string& name)
 {
     if (name.empty())
@@ -58,6 +53,11 @@ path_with_position split_encoded_position(const_substring text)
 std::string normalise_sheet_path(const_substring path)
 {
     return path.begins_with(untitled_prefix) ? path.str() : make_full_path(get_virtual_current_directory(), path);
+}
+
+std::string untitled_name(const sheet& document)
+{
+    return untitled_prefix + (' ' + std::to_string(document.get_buffer().objectId)) + '>';
 }
 
 sheet* find_view_by_file_name(const sheet_list& sheets, const_substring name, int group)

@@ -20,5 +20,8 @@ path_with_position split_encoded_position(const_substring text);
 // Makes a path full. The name of an untitled document stays as it is.
 std::string normalise_sheet_path(const_substring path);
 
-// The tab or preview that shows a full path, or the document "<untitled 12>" of that id. The group is searched first.
+// The "<untitled 12>" of a document's id, which names one without a file.
+std::string untitled_name(const sheet& document);
+
+// The tab or preview that shows a full path, or the document of that untitled_name. The group is searched first.
 sheet* find_view_by_file_name(const sheet_list& sheets, const_substring name, int group);
