@@ -2,6 +2,7 @@
 
 #include "base/memory_arena.h"
 #include "base/path.h"
+#include "ui/settings/virtual_directory.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
 
@@ -22,4 +23,15 @@ void build_file_type_map(px_file_filters* out, memory_arena* arena)
     }
     std::ranges::sort(types, path_less, &px_file_filters::value_type::first);
     out->insert(out->end(), types.begin(), types.end());
+}
+
+std::vector<std::string> ask_for_files(px_window_t* parent, unsigned further_flags)
+{
+    memory_arena arena(4096);
+    px_file_filters types;
+    build_file_type_map(&types, &arena);
+
+    std::vector<std::string> paths;
+    px_show_open_dialog(parent, types, get_virtual_current_directory(), px_open_multiple | further_flags, &paths);
+    return paths;
 }

@@ -5,7 +5,6 @@
 #include "application/shell/window_list.h"
 #include "base/app_paths.h"
 #include "base/file.h"
-#include "base/memory_arena.h"
 #include "base/path.h"
 #include "px/input_client.h"
 #include "px/system_services.h"
@@ -56,18 +55,6 @@ private:
     const std::function<void(std::string)> open;
 };
 
-// None when the user cancels.
-std::vector<std::string> ask_for_paths(unsigned flags)
-{
-    memory_arena arena(4096);
-    px_file_filters filters;
-    build_file_type_map(&filters, &arena);
-
-    std::vector<std::string> paths;
-    px_show_open_dialog(nullptr, filters, get_virtual_current_directory(), px_open_multiple | flags, &paths);
-    return paths;
-}
-
 void open_in_new_window(window_list& windows, const std::vector<std::string>& paths)
 {
     if (edit_window* editor = paths.empty() ? nullptr : windows.show_new_window())
@@ -77,7 +64,7 @@ void open_in_new_window(window_list& windows, const std::vector<std::string>& pa
 
 void prompt_open_file(window_list& windows, const value&)
 {
-    open_in_new_window(windows, ask_for_paths(0));
+    open_in_new_window(windows, ask_for_files(nullptr));
 }
 
 void prompt_open_folder(window_list& windows, const value&)
@@ -90,7 +77,7 @@ void prompt_open_folder(window_list& windows, const value&)
 
 void prompt_open(window_list& windows, const value&)
 {
-    const std::vector<std::string> paths = ask_for_paths(px_open_folders_too);
+    const std::vector<std::string> paths = ask_for_files(nullptr, px_open_folders_too);
     if (paths.empty())
         return;
 

@@ -5,12 +5,10 @@
 #include "application/window/window_commands.h"
 #include "application/window/window_display.h"
 #include "application/window/window_variables.h"
-#include "base/memory_arena.h"
 #include "px/input_client.h"
 #include "px/system_services.h"
 #include "px/window.h"
 #include "ui/settings/value_conversion.h"
-#include "ui/settings/virtual_directory.h"
 
 namespace
 {
@@ -77,12 +75,7 @@ std::string path_argument(edit_window& w, const value& args, const char* key)
 
 void prompt_open_file(edit_window& w, const value&)
 {
-    memory_arena arena(4096);
-    px_file_filters types;
-    build_file_type_map(&types, &arena);
-    std::vector<std::string> paths;
-    px_show_open_dialog(w.get_px_window(), types, get_virtual_current_directory(), px_open_multiple, &paths);
-    for (const std::string& path : paths)
+    for (const std::string& path : ask_for_files(w.get_px_window()))
         w.open_file(path, FileEncoding::Undefined, -1, 0);
 }
 
