@@ -4,8 +4,8 @@
 #include "application/overlay/goto_anything_overlay.h"
 #include "application/window/goto_files.h"
 #include "application/window/window_overlays.h"
+#include "bench/support/display.h"
 #include "bench/support/sample_text.h"
-#include "px/application.h"
 #include "px/render_context.h"
 #include "px/texture.h"
 #include "tests/support/editor_fixture.h"
@@ -95,8 +95,8 @@ double processor_ms(Step step)
 // time for the opening, and for the mean and the dearest of the keys.
 void goto_anything(benchmark::State& state)
 {
-    if (!px_init("Benchmark", "", 0, nullptr, nullptr))
-        return state.SkipWithError("there is no display");
+    if (!has_display(state))
+        return;
 
     large_project project;
     control_window& shown = project.f.shown;

@@ -2,7 +2,7 @@
 // such as that of tools/with-desktop.
 
 #include "application/panel/output_panel.h"
-#include "px/application.h"
+#include "bench/support/display.h"
 #include "px/main_queue.h"
 #include "tests/support/main_loop.h"
 #include "tests/support/plugin_fixture.h"
@@ -50,9 +50,8 @@ double longest_stall_ms(edit_window& editor, const std::string& command_line)
 
 void build_output(benchmark::State& state, const std::string& source)
 {
-    static const bool has_display = px_init("Benchmark", "", 0, nullptr, nullptr);
-    if (!has_display)
-        return state.SkipWithError("there is no display");
+    if (!has_display(state))
+        return;
 
     plugin_fixture f;
     state.counters["first_build_ms"] = longest_stall_ms(*f.editor, "true");

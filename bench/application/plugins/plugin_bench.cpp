@@ -1,7 +1,7 @@
 // What plugins cost: the commonest calls, and what the shipped ones add to the start and to a key. Needs a display,
 // such as that of tools/with-desktop.
 
-#include "px/application.h"
+#include "bench/support/display.h"
 #include "tests/support/plugin_fixture.h"
 
 #include <benchmark/benchmark.h>
@@ -10,14 +10,6 @@ namespace
 {
 
 constexpr int calls_per_line = 20'000;
-
-bool has_display(benchmark::State& state)
-{
-    static const bool started = px_init("Benchmark", "", 0, nullptr, nullptr);
-    if (!started)
-        state.SkipWithError("there is no display");
-    return started;
-}
 
 // Runs a line of Python, which must print no error.
 void run(plugin_fixture& f, const std::string& line)

@@ -3,8 +3,8 @@
 
 #include "application/window/side_bar.h"
 #include "application/window/window_folders.h"
+#include "bench/support/display.h"
 #include "bench/support/sample_text.h"
-#include "px/application.h"
 #include "px/main_queue.h"
 #include "tests/support/editor_fixture.h"
 
@@ -75,14 +75,6 @@ void measure(benchmark::State& state, editor_fixture& f, const std::string& path
     state.counters["megabytes"] = bytes / 1e6;
     state.counters["bytes_per_row"] = bytes / rows;
     state.counters["longest_stall_ms"] = longest_ms;
-}
-
-bool has_display(benchmark::State& state)
-{
-    static const bool started = px_init("Benchmark", "", 0, nullptr, nullptr);
-    if (!started)
-        state.SkipWithError("there is no display");
-    return started;
 }
 
 void side_bar_made_tree(benchmark::State& state)

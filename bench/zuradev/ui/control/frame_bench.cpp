@@ -1,8 +1,8 @@
 // What a key and a scroll step cost with their frames, in a window of 1920 x 1080 with C++ and the minimap. Run it
 // through tools/with-desktop, and read the processor time: the real time includes waiting for the next frame.
 
+#include "bench/support/display.h"
 #include "bench/support/sample_text.h"
-#include "px/application.h"
 #include "tests/support/minimap_fixture.h"
 #include "zuradev/core/wide_string.h"
 
@@ -17,9 +17,8 @@ constexpr int keys_per_word = 8;
 // Runs the steps with the caret behind the last word of a document of that size.
 void with_frames(benchmark::State& state, size_t bytes, void (*step)(minimap_fixture&, int))
 {
-    static const bool started = px_init("Benchmark", "", 0, nullptr, nullptr);
-    if (!started)
-        return state.SkipWithError("there is no display");
+    if (!has_display(state))
+        return;
 
     minimap_fixture f("", "{'syntax': 'Packages/C++/C++.tmLanguage'}", { "C++" }, { 1920, 1080 });
     f.buffer->insertCharacters(0, fromUtf8(sample_cpp(bytes)) + L"int value", true);
