@@ -65,10 +65,12 @@ enum class px_button_t : uint32_t
     last = 16, // those in between have only their numbers
 };
 
-// The modifier bit of a mouse button that is being held.
+// The modifier bit of a mouse button that is being held. Only the first five have one, since the next would be that of
+// the shift key; 0 for any other.
 constexpr uint32_t px_modifier_of(px_button_t button)
 {
-    return 1u << (uint32_t(button) - 1);
+    const auto number = uint32_t(button);
+    return number >= 1 && number <= 5 ? 1u << (number - 1) : 0;
 }
 
 // The name of a special key, or the key's character, written into a buffer of at least five bytes.

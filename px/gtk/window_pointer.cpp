@@ -35,12 +35,6 @@ px_button_t translate_button(unsigned button)
     return button >= 8 && button - 4 <= unsigned(px_button_t::last) ? px_button_t(button - 4) : px_button_t::none;
 }
 
-// Only the first five buttons have a bit: the next would be that of the shift key.
-uint32_t held_bit(px_button_t button)
-{
-    return px_modifier_of(button) < px_modifier_shift ? px_modifier_of(button) : 0;
-}
-
 point scroll_delta(const GdkEventScroll& event)
 {
     switch (event.direction)
@@ -102,8 +96,9 @@ bool window_pointer::on_button(const GdkEventButton& event)
     if ((!pressed && event.type != GDK_BUTTON_RELEASE) || button == px_button_t::none)
         return true;
 
-    const uint32_t held = (held_buttons(event.state) & ~held_bit(button)) | (pressed ? held_bit(button) : 0);
-    held_side_buttons = held & ~(2 * held_bit(px_button_t::middle) - 1);
+    const uint32_t held =
+        (held_buttons(event.state) & ~px_modifier_of(button)) | (pressed ? px_modifier_of(button) : 0);
+    held_side_buttons = held & ~(2 * px_modifier_of(px_button_t::middle) - 1);
     if (!is_inside(event.x, event.y) && !g_mouse_captured)
         return false;
 
@@ -136,7 +131,7 @@ bool window_pointer::on_motion(const GdkEventMotion& event)
         window->cursor->pointer_is_over();
 
     const point speed = velocity.mean();
-    const uint32_t modifiers = translate_modifiers(event.state) | (held & held_bit(px_button_t::left));
+    const uint32_t modifiers = translate_modifiers(event.state) | (held & px_modifier_of(px_button_t::left));
     return deliver_event(window, { .type = px_event_type::mouse_motion,
                                    .mouse_motion = { at.x, at.y, moved.x, moved.y, speed.x, speed.y, modifiers } });
 }
@@ -193,9 +188,9 @@ bool window_pointer::is_inside(double x, double y) const
 
 uint32_t window_pointer::held_buttons(unsigned state) const
 {
-    return (state & GDK_BUTTON1_MASK ? held_bit(px_button_t::left) : 0) |
-           (state & GDK_BUTTON2_MASK ? held_bit(px_button_t::middle) : 0) |
-           (state & GDK_BUTTON3_MASK ? held_bit(px_button_t::right) : 0) | held_side_buttons;
+    return (state & GDK_BUTTON1_MASK ? px_modifier_of(px_button_t::left) : 0) |
+           (state & GDK_BUTTON2_MASK ? px_modifier_of(px_button_t::middle) : 0) |
+           (state & GDK_BUTTON3_MASK ? px_modifier_of(px_button_t::right) : 0) | held_side_buttons;
 }
 
 px_button_action_t window_pointer::count_click(const GdkEventButton& event)

@@ -9,14 +9,6 @@
 namespace
 {
 
-// The bits of further buttons would be those of the modifier keys.
-constexpr int last_button_with_bit = 5;
-
-uint32_t held_bit(int button)
-{
-    return button >= 1 && button <= last_button_with_bit ? px_modifier_of(px_button_t(button)) : 0;
-}
-
 // Both answer 0 for a word that is not known.
 int button_from_word(const std::string& word)
 {
@@ -40,7 +32,7 @@ uint32_t modifier_from_word(const std::string& word)
     for (const auto& [name, bit] : modifier_words())
         if (word == name)
             return bit;
-    return held_bit(button_from_word(word));
+    return px_modifier_of(px_button_t(button_from_word(word)));
 }
 
 bool read_modifiers(const value_array& words, uint32_t* out)
@@ -85,7 +77,8 @@ void pointer_binding_map::load_from_value(const value& entries)
 const button_binding* pointer_binding_map::match_binding(int button, int count, uint32_t modifiers) const
 {
     for (const button_binding& b : bindings | std::views::reverse)
-        if (b.button == button && (b.count == count || b.count < 1) && !((b.modifiers ^ modifiers) & ~held_bit(button)))
+        if (b.button == button && (b.count == count || b.count < 1) &&
+            !((b.modifiers ^ modifiers) & ~px_modifier_of(px_button_t(button))))
             return &b;
     return nullptr;
 }
