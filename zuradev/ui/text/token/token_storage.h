@@ -25,7 +25,7 @@ public:
     explicit TokenStorage(zevur::usubstring text);
     ~TokenStorage() override;
 
-    // Editing and lexing: token_storage.cpp
+    // Editing and lexing: token_storage.cpp and token_storage_lexing.cpp
 
     // A position outside the text inserts nothing; a region may be backwards, and is clamped.
     void insertCharacters(int64_t position, zevur::usubstring text);
