@@ -24,14 +24,15 @@ public:
     // It stands in the window by now. The sheet is the one on display, or null; the arguments are the command's.
     virtual void show(sheet* shown, const value& args) = 0;
 
-    // In place of show, for a panel that is shown and has the focus. The first says whether the second would act.
+    // Whether show_again would do anything.
     virtual bool will_handle_show_again(const value& /*args*/) { return false; }
+    // In place of show, for a panel that is shown and has the focus. False when it does nothing.
     virtual bool show_again(const value& /*args*/) { return false; }
 
     // Only while it is shown.
     virtual void sheet_changed(sheet* shown) = 0;
 
-    // The first comes before the second when the user backs out.
+    // Comes before hide when the user backs out.
     virtual void cancel() {}
     virtual void hide() = 0;
     // Another panel takes its place, and is shown next.

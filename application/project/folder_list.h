@@ -35,9 +35,9 @@ public:
     // Their names, as in "app, Library".
     std::string description() const;
 
-    // Both append the files that are not binary, the second with the name given to their folder, which may be empty.
-    // The pointers last until the main loop runs again.
+    // Both append the files that are not binary. The pointers last until the main loop runs again.
     void scan_all_ignore_binary(std::vector<const catalogue::file*>* files) const;
+    // Each with the name that was given to its folder, which may be empty.
     void scan_all_ignore_binary(std::vector<std::pair<const catalogue::file*, const_substring>>* files) const;
 
     // The folders as the rows of one tree.

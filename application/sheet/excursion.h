@@ -19,8 +19,9 @@ public:
     // Where the first selected region ended.
     int64_t starting_point() const;
 
-    // Both select the place and put it in the middle. The second is one step for a soft undo, back to the start.
+    // Selects the place, and puts it in the middle.
     void visit(SelectionRegion place);
+    // The same as the end of the excursion: one step for a soft undo, back to the start.
     void stay_at(SelectionRegion place);
 
     void go_back();

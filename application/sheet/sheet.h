@@ -31,9 +31,9 @@ public:
     // A new sheet on the same document.
     virtual SP<sheet> clone() = 0;
 
-    // These two may run dialogs. False when it was not saved, and when the user keeps it open.
-    virtual bool save(px_window_t* window) = 0;
-    virtual bool can_close(px_window_t* window) = 0;
+    // Both may run dialogs.
+    virtual bool save(px_window_t* window) = 0;      // false when it was not saved
+    virtual bool can_close(px_window_t* window) = 0; // false when the user keeps it open
     virtual bool can_close_will_prompt() const = 0;
 
     // Fills in the sheet's entry, and appends that of its buffer unless the index has it already. Paths below the base
@@ -42,8 +42,9 @@ public:
                                std::map<TextBuffer*, int>* buffer_index) = 0;
     // False when the text is too long for a session, so that the user must be asked about it.
     virtual bool fits_in_session() const = 0;
-    // Before the buffer is given its source; the second afterwards.
+    // To be called before the buffer is given its source.
     virtual void read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers) = 0;
+    // And afterwards.
     virtual void post_read_session() = 0;
 
     // Rises at every change of the text, the name, the path, the saved state or the colours.

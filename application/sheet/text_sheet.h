@@ -49,9 +49,10 @@ public:
     zuradev_text_control* get_text_control() const;
     catalogue* get_catalogue() const { return packages; }
 
-    // The first functions run once, when the sheet closes; the second after every save, a failed one too.
+    // The function runs once, when the sheet closes.
     void add_on_close(std::function<void()> function) { on_close.push_back(std::move(function)); }
     void run_on_close_callbacks();
+    // The function runs after every save, a failed one too.
     void add_on_post_save(std::function<void()> function) { on_post_save.add(this, std::move(function)); }
 
     std::string get_name() const override;

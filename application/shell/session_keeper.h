@@ -19,9 +19,9 @@ public:
     auto_saver auto_saves;
 
     // Both may run dialogs. After true the session is saved for the last time, those who wait for documents have been
-    // told, and the caller ends the event loop. The second tries to keep unsaved texts whatever "hot_exit" says.
+    // told, and the caller ends the event loop.
     [[nodiscard]] bool can_quit();
-    [[nodiscard]] bool can_quit_hot();
+    [[nodiscard]] bool can_quit_hot(); // tries to keep unsaved texts whatever "hot_exit" says
 
     // Once windows have come back from a session, and before their texts have been read in. A long one would otherwise
     // be missing from the next auto save.

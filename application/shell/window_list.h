@@ -35,19 +35,18 @@ public:
 
     // The windows.
 
-    // It has one empty preview. The second is also shown. Both answer null when there can be no window.
-    window* new_window(int id, const_substring project_file_name) override;
+    // Both have one empty preview, and are null when there can be no window.
+    window* new_window(int id, const_substring project_file_name) override; // not shown yet
     edit_window* show_new_window();
 
     // In the order in which they were made.
     std::vector<edit_window*> editors() const;
 
-    // All four may answer null. The last window is the one that had the focus last; the active one is the last of those
-    // on the current desktop.
+    // Null when there is none.
     window* find_window(px_window_t* native) const;
     edit_window* find_window_for_project(const std::string& project_path) const override;
-    window* get_last_window() const;
-    window* get_active_window() const;
+    window* get_last_window() const;   // the one that had the focus last
+    window* get_active_window() const; // the same among those on the current desktop
 
     void update_window_titles();
 
@@ -78,7 +77,7 @@ public:
 
     // Sessions and quitting.
 
-    // The first of the two that is not null is used. True when it has given a window.
+    // The auto save is used unless it is null. True when there is a window then.
     bool restore_session(const value& auto_save_session, const value& session);
     value write_session(edit_window::session_data mode) const;
 
@@ -93,9 +92,9 @@ public:
     bool can_quit() override { return keeper.can_quit(); }
     void display_lost() override { keeper.save_at_once(); }
 
-    // Both end the event loop, unless the user backs out. The second asks only about texts that it cannot keep.
+    // Both end the event loop, unless the user backs out.
     void quit();
-    void hot_quit();
+    void hot_quit(); // asks only about texts that it cannot keep
 
 private:
     bool contains(const window* candidate) const;

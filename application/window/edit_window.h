@@ -129,21 +129,20 @@ public:
     void select_by_index(int index) { sheets().select_sheet(selected_group(), index); }
     void focus_group(int group) { sheets().focus_group(group); }
 
-    // The first moves the sheet on display. The moves of the second in one turn of the main loop show as one change.
-    void move_sheet_to_group(int group);
+    void move_sheet_to_group(int group); // the one on display
+    // All such moves in one turn of the main loop show as one change.
     void move_sheet(sheet* moved, int group, int index);
 
     const grid_layout& get_layout() const;
     void set_layout(const grid_layout& layout);
 
-    // Saving and closing. All of them may run dialogs, and all but two stop where the user backs out.
+    // Saving and closing. All of them may run dialogs and, unless they say otherwise, stop where the user backs out.
 
     void save_all();
     void save_all_named(); // those with a file; goes on after a failure
 
-    // The sheet on display, also a preview. The second closes the window when it has no sheet at all.
-    void close_file();
-    void close();
+    void close_file(); // the one on display, also a preview
+    void close();      // the same, or the window when it has no sheet at all
 
     void close_by_index(int group, int index) override;
     void close_others_by_index(int group, int index);
@@ -183,8 +182,9 @@ public:
 
     // Sessions.
 
-    // The first adds its keys to the map. The second leaves alone what the map has no key for.
+    // Adds its keys to the map.
     void write_session(value_map* out, session_data what);
+    // What the map has no key for stays as it is.
     void read_session(const value_map& in);
 
     // Records in the session's layer what the next new window starts from.

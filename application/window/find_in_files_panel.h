@@ -19,9 +19,9 @@ public:
     find_in_files_panel(edit_window* owner, find_state* state, settings_loader* loader);
     ~find_in_files_panel() override;
 
-    // Each ends the search before it. The second searches first, and then asks.
+    // Both end the search before them.
     void find();
-    void replace();
+    void replace(); // searches first, and then asks
 
     // Asks for folders, and adds them to the places.
     void add_directory();

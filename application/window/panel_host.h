@@ -31,8 +31,9 @@ public:
     // Gets the text of an output panel when that is made, and at every change of its settings.
     std::function<void(zuradev_text_control*)> configure_output;
 
-    // The second says whether the first would hide the panel.
+    // With "toggle" among the arguments, a panel that is shown and has the focus is hidden.
     void show(dialog_panel_control* panel, const value& args);
+    // Whether that call would do so.
     bool would_hide(const dialog_panel_control* panel, const value& args) const;
 
     // The focus goes back to the groups.

@@ -37,8 +37,9 @@ public:
     // Shows or hides one of them:  show(&window_settings::show_minimap, false)
     void show(bool window_settings::*part, bool shown);
 
-    // A side bar without sections stays away even when it is wanted. The second follows a change of them.
+    // False for a side bar without sections, which stays away even when it is wanted.
     bool can_toggle_side_bar() const;
+    // To be called when its sections have changed.
     void maybe_show_side_bar();
 
     // Does nothing while the side bar is away.

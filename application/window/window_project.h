@@ -17,10 +17,12 @@ public:
     // What the file held when it was last read without a fault, with the folders as they are now.
     const value& data() const { return project_data; }
 
-    // The first takes over what the file holds, the second what has happened to the window's folders. Both then write
-    // to the file what the user has done to the folders since it was read, unless it cannot be read. Their failures are
-    // shown later, so neither runs the main loop.
+    // These two then write to the file what the user has done to the folders since it was read, unless it cannot be
+    // read. Their failures are shown later, so neither runs the main loop.
+
+    // Takes over what the file holds.
     void reload_project();
+    // Takes over what has happened to the window's folders.
     void sync_project();
 
     // What could not be written yet waits in the session.
