@@ -31,6 +31,6 @@ private:
     unsigned pause = 0; // the timer that brings the acceptor back
 };
 
-// Both do nothing when the sender has gone. The second tells it that one of its files has been closed.
+// Both do nothing when the sender has gone.
 void post_obeyed(void* connection);
-void post_file_closed(void* connection);
+void post_file_closed(void* connection); // for one of its files

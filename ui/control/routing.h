@@ -15,7 +15,9 @@ SP<control> post_route_message_using_input_focus(ui_message message, control* ro
 // pass back. Those that are removed meanwhile are passed over.
 SP<control> route_message_using_position(ui_message message, control* root, point position);
 
-// Both bring the layout up to date, and append the root first. The first goes down through the front-most child at the
-// point only; the second through all of them, from back to front.
+// Both bring the layout up to date, and append the root first.
+
+// Goes down through the front-most child at the point only.
 void find_controls_at_position(control* root, point position, std::vector<SP<control>>* out);
+// Goes down through all children at the point, from back to front.
 void find_controls_at_position_including_siblings(control* root, point position, std::vector<SP<control>>* out);

@@ -24,9 +24,10 @@ public:
     virtual bool is_checked(const value& /*args*/) { return false; }
 };
 
-// Null arguments are left out. The first replaces what the buffer held.
-const_substring make_command_string(const_substring name, const value& args, string_buffer* out);
+// Null arguments are left out.
 std::string make_command_string(const_substring name, const value& args);
+// Replaces what the buffer held.
+const_substring make_command_string(const_substring name, const value& args, string_buffer* out);
 
 // The name points into the text, and *args is written only when there are arguments.
 // False for the empty text, and for arguments that do not parse.

@@ -23,10 +23,12 @@ struct file_data : ref_counted
 // Opens the cache, empty when its file is missing or damaged. A path that matches an excluded pattern is never stored.
 void init_startup_cache(const char* path, const std::vector<std::string>& excluded);
 
-// False when the cache has no current copy. The second form views bytes that last until the path is stored again or
-// the cache is written; the third makes a copy that the caller frees with delete[].
+// These are false when the cache has no current copy.
+
 [[nodiscard]] bool read_from_startup_cache(const_substring path, SP<file_data>* entry);
+// The bytes last until the path is stored again or the cache is written.
 [[nodiscard]] bool read_from_startup_cache(const_substring path, const unsigned char** data, uint64_t* size);
+// The caller frees the copy with delete[].
 [[nodiscard]] bool copy_from_startup_cache(const_substring path, unsigned char** data, uint64_t* size);
 
 bool will_write_to_startup_cache(const_substring path);

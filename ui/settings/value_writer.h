@@ -7,8 +7,8 @@
 // On one line, for command strings.
 void write_value(const value& v, string_buffer* out);
 
-// One item a line, indented by tabs, for files that people read. The first ends with a line feed.
-void write_pretty_value(const value& v, string_buffer* out);
+// One item a line, indented by tabs, for files that people read.
+void write_pretty_value(const value& v, string_buffer* out); // with a line feed at the end
 void write_pretty_value_indented(const value& v, string_buffer* out, int depth);
 // A key and its value, as they stand in an outermost map.
 void write_pretty_member(const std::string& key, const value& v, string_buffer* out);
@@ -18,6 +18,7 @@ void write_string(const_substring text, string_buffer* out);
 // The same without the quotes around it.
 void write_escaped(const_substring text, string_buffer* out);
 
-// Text as from printf, cut to 511 bytes. The second adds ".0" to what would otherwise be read back as an integer.
+// Text as from printf, cut to 511 bytes.
 [[gnu::format(printf, 2, 3)]] void formatted_append(string_buffer* out, const char* format, ...);
+// Adds ".0" to what would otherwise be read back as an integer.
 [[gnu::format(printf, 2, 3)]] void formatted_decimal_append(string_buffer* out, const char* format, ...);

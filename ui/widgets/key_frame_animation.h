@@ -95,7 +95,7 @@ private:
     const double time;
 };
 
-// Each starts an animation, in place of one that runs. The first two are smooth.
+// Each starts an animation, in place of one that runs. Those of position and size are smooth.
 void animate_position(control* animated, axis along, std::initializer_list<key_frame> frames);
 void animate_size(control* animated, axis along, std::initializer_list<key_frame> frames);
 void animate_removal(control* leaving, double time);

@@ -43,8 +43,9 @@ public:
     void set_wanted_bars(bool vertical, bool horizontal);
     // Shows overlay bars for a moment.
     void flash_scroll_bars();
-    // 0 while there is no such bar. The second answers what it would be.
+    // 0 while there is no such bar.
     double get_vertical_scrollbar_width() const;
+    // As if there were one.
     double force_get_vertical_scrollbar_width();
 
     // The nearest whole position at which the view lies within the content.

@@ -125,8 +125,9 @@ public:
 
     void set_auto_complete_state(filter_state* state) { auto_complete_state = state; }
 
-    // Inserts a clear winner at once, and otherwise opens the popup. The second does nothing after a further edit.
+    // Inserts a clear winner at once, and otherwise opens the popup.
     void show_auto_complete_window(unsigned flags);
+    // The same, unless there has been a further edit.
     void trigger_auto_complete(uint32_t change_count);
     // Opens a popup that typing has called for, and that only waits for a pause. Whoever presses a key for the popup
     // counts on it, also before it shows.
@@ -138,9 +139,10 @@ public:
     bool is_auto_complete_first_row_selected() const;
     bool is_auto_complete_last_row_selected() const;
 
-    // Inserts the popup's selected row. Without a popup the second inserts the candidate of that index, or for -1 the
-    // best; when there is none, it types the default.
+    // Inserts the popup's selected row.
     void commit_completion();
+    // The same. Without a popup it inserts the candidate of that index, or for -1 the best; when there is none, it
+    // types the default.
     void insert_best_completion(const_substring default_text, int index, unsigned flags);
 
     // The popup follows every edit and every painting, and closes when it is of no more use.

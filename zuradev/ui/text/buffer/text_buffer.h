@@ -130,8 +130,9 @@ public:
     // The buffer then counts as saved.
     void clearUndoStack() { history.clear(); }
 
-    // The groups made since the mark become one "sequence". The second mark leaves an earlier one standing.
+    // The groups made since the mark become one "sequence".
     void markUndoGroupsForGluing() { history.markForGluing(); }
+    // Leaves an earlier mark standing.
     void maybeMarkUndoGroupsForGluing();
     void unmarkUndoGroupsForGluing() { history.unmarkForGluing(); }
     void glueMarkedUndoGroups() { history.glueMarked(); }

@@ -50,10 +50,9 @@ public:
     // Ends the snippet.
     void clearProtectedRegions();
 
-    // Named regions, for callers who have the name as text. The first answers null for a missing set, the second makes
-    // it.
-    const AuxSelection* findAuxSelection(const_substring name) const;
-    AuxSelection& auxSelection(const_substring name);
+    // Named regions, for callers who have the name as text.
+    const AuxSelection* findAuxSelection(const_substring name) const; // null for a missing set
+    AuxSelection& auxSelection(const_substring name);                 // makes a missing set
     void eraseAuxSelection(const_substring name);
     void addAuxDataCallback(const void* tag, std::function<void()> f) { auxDataCallbacks.add(tag, std::move(f)); }
     void clearCallbacksByTag(const void* tag) { auxDataCallbacks.remove(tag); }

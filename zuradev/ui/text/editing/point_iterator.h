@@ -20,7 +20,8 @@ private:
     SelectionSet::const_iterator foldEnd;
 };
 
-// One step. The first two may leave the text by one; the third stays inside.
+// One step, which may leave the text by one.
 int64_t prev_point(const SP<TextBufferView>& view, int64_t pos);
 int64_t next_point(const SP<TextBufferView>& view, int64_t pos);
+// One step that stays inside the text.
 int64_t step_point(const SP<TextBufferView>& view, int64_t pos, bool forward);

@@ -33,10 +33,13 @@ public:
     // Keeps the grammar, the colour scheme and all other options.
     void clear();
 
-    // Long stretches of lines can leave and return in far less time than they take to be erased and inserted. The first
-    // answers what can leave of a region; the others are given exactly that, and later the place where it was.
+    // Long stretches of lines can leave and return in far less time than they take to be erased and inserted.
+
+    // What can leave of a region.
     SelectionRegion linesWithin(SelectionRegion region) const;
+    // Is given exactly that.
     DetachedLines takeLines(SelectionRegion lines);
+    // To the place where they were.
     void returnLines(int64_t position, DetachedLines lines);
     // Makes new ones from whole lines in valid UTF-8, for a place behind the first line of the text.
     DetachedLines makeLines(const_substring text);

@@ -6,9 +6,8 @@
 // What can be said of every match of a pattern without searching. Whatever is in doubt is left unsaid.
 struct PatternOutline
 {
-    // The second takes Perl's syntax, and a pattern that compiles.
     static PatternOutline ofText(std::wstring_view text);
-    static PatternOutline ofRegex(std::wstring_view pattern);
+    static PatternOutline ofRegex(std::wstring_view pattern); // in Perl's syntax, and one that compiles
 
     // Unless the list is empty, a match holds one of these. Decoding a file cannot bring one about whose bytes are
     // not there.

@@ -86,8 +86,8 @@ public:
     void setTranslationX(double x, bool animate) { setTranslation({ std::floor(x), translation().y }, animate); }
     void setTranslationY(double y, bool animate) { setTranslation({ translation().x, std::floor(y) }, animate); }
     void setRenderTranslation(point render, point target) { viewport.setRenderTranslation(render, target); }
-    // The second keeps the view filled with text, whatever "scroll_past_end" says.
     point maximumTranslation() const;
+    // Keeps the view filled with text, whatever "scroll_past_end" says.
     point maximumContainedTranslation() const;
 
     // Folding: view_folding.cpp
