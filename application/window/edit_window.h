@@ -20,12 +20,14 @@ class window_overlays;
 class window_project;
 struct grid_layout;
 
-// Plugins see the first three numbers. The other two are for open_file_or_folder.
 enum open_flag : unsigned
 {
+    // Plugins see these numbers.
     ENCODED_POSITION = 1, // the path may end in ":row" or ":row:column", which count from 1
     TRANSIENT = 4,        // as the group's preview
     FORCE_GROUP = 8,      // a file that is open in another group is cloned into this one
+
+    // For open_file_or_folder alone.
     FOLDERS_ONLY = 0x10000,
     EXPAND_FOLDER = 0x20000,
 };

@@ -16,8 +16,8 @@ public:
     // "find", "incremental_find", "replace" and "find_in_files".
     void add_panels();
 
-    // Runs an operation of the find state on the sheet on display, if there is one. close_panel is for the first three
-    // of those panels.
+    // Runs an operation of the find state on the sheet on display, if there is one. With close_panel it then hides the
+    // panel, unless that searches files.
     void find_helper(const std::function<void()>& operation, bool close_panel);
 
     void set_find_pattern(const std::string& pattern);

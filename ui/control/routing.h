@@ -6,9 +6,11 @@
 #include "ui/control/control.h"
 
 // Offers the message along the root's focus chain, from the innermost control outwards: the whole first pass, then the
-// main pass. The other two make only one of these.
+// main pass.
 SP<control> route_message_using_input_focus(ui_message message, control* root);
+// Only the first pass.
 SP<control> pre_route_message_using_input_focus(ui_message message, control* root);
+// Only the main pass.
 SP<control> post_route_message_using_input_focus(ui_message message, control* root);
 
 // Offers the message to all controls at a point of the root: the first pass from the root to the one in front, the main
