@@ -67,6 +67,11 @@ bool must_wait_for_focus()
     return false;
 }
 
+bool is_focus_change(const event_ptr& event)
+{
+    return event->type == GDK_FOCUS_CHANGE;
+}
+
 bool must_wait()
 {
     return g_keys_with_work_left > 0 || must_wait_for_focus() || is_file_dialog_busy();
@@ -99,18 +104,47 @@ bool wait_for_text(const GdkEvent& key)
     return true;
 }
 
-void deliver_pointer(GdkEvent* event)
+// The window that had the focus when the key was pressed may have closed, or have opened the one that has it now.
+void address_to_current_window(GdkEventKey* key)
 {
+    if (px_window_t* window = get_current_window())
+        g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
+}
+
+void deliver_key(GdkEvent* key)
+{
+    address_to_current_window(&key->key);
+    const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
+    if (!types || !(question_keys::keep_from_question(key) || wait_for_text(*key)))
+        deliver_to_focus(key);
+}
+
+void deliver(GdkEvent* event)
+{
+    if (is_key(*event))
+        return deliver_key(event);
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);
 }
 
-void deliver_key(GdkEvent* key)
+event_ptr take_out(std::deque<event_ptr>::iterator place)
 {
-    const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (!types || !(question_keys::keep_from_question(key) || wait_for_text(*key)))
-        deliver_to_focus(key);
+    if (place == g_early_input.end())
+        return nullptr;
+    event_ptr event = std::move(*place);
+    g_early_input.erase(place);
+    return event;
+}
+
+// Null when all that are left have to wait.
+event_ptr take_next_event()
+{
+    // Keys wait for the window that the editor has opened, and so the news of the focus cannot wait for the keys.
+    if (must_wait_for_focus())
+        return take_out(std::ranges::find_if(g_early_input, is_focus_change));
+    return_typing(&g_early_input);
+    return must_wait() ? nullptr : take_out(g_early_input.begin());
 }
 
 // Nobody is to be locked into a text that takes long to read. But what has been typed for it comes first.
@@ -130,16 +164,13 @@ void await_focus(GtkWindow* window, int patience_ms)
     px_set_timeout(deliver_early_keys, patience_ms);
 }
 
-// All that the X server has sent so far.
-void keep_keys_on_their_way(GdkDisplay* display)
+// GDK drops the keys for a window that has gone, unless it has read them before.
+void read_events_so_far(GdkDisplay* display)
 {
-    std::vector<event_ptr> others;
+    std::vector<event_ptr> events;
     while (event_ptr event{ gdk_display_get_event(display) })
-        if (is_key(*event))
-            g_early_input.push_back(std::move(event));
-        else
-            others.push_back(std::move(event));
-    for (const event_ptr& event : others)
+        events.push_back(std::move(event));
+    for (const event_ptr& event : events)
         gdk_display_put_event(display, event.get());
 }
 
@@ -157,35 +188,23 @@ void take_key(GdkEvent* event)
         deliver_key(event);
 }
 
-void take_pointer(GdkEvent* event)
+void take_pointer_or_focus(GdkEvent* event)
 {
-    const bool follows_click =
+    const bool moves_focus = event->type == GDK_BUTTON_PRESS || event->type == GDK_FOCUS_CHANGE;
+    const bool follows_another =
         std::ranges::any_of(g_early_input, [](const event_ptr& early) { return !is_key(*early); });
-    if (follows_click || (event->type == GDK_BUTTON_PRESS && has_early_press()))
-        g_early_input.emplace_back(gdk_event_copy(event));
-    else
-        deliver_pointer(event);
+    if (!follows_another && !(moves_focus && has_early_press()))
+        return deliver(event);
+    g_early_input.emplace_back(gdk_event_copy(event));
+    deliver_early_keys();
 }
 
 void deliver_early_keys()
 {
     if (work_hold::active())
         return;
-    return_typing(&g_early_input);
-    while (!g_early_input.empty() && !must_wait())
-    {
-        const event_ptr event = std::move(g_early_input.front());
-        g_early_input.pop_front();
-        if (!is_key(*event))
-        {
-            deliver_pointer(event.get());
-            continue;
-        }
-        // The one that had the focus when it was pressed may have closed.
-        if (px_window_t* window = get_current_window())
-            g_set_object(&event->key.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
-        deliver_key(event.get());
-    }
+    while (const event_ptr event = take_next_event())
+        deliver(event.get());
     run_due_requests();
 }
 
@@ -228,16 +247,18 @@ void await_focus(GtkWindow* window)
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
     GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr;
-    const bool has_focus = gtk_window_is_active(closing) || (closing == g_next_window && must_wait_for_focus());
-    if (!native || !has_focus)
+    if (!native)
         return;
     GdkDisplay* display = gdk_display_get_default();
-    gdk_x11_display_error_trap_push(display); // it need not be in sight
-    XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,
-                   gdk_x11_get_server_time(native));
-    gdk_x11_display_error_trap_pop_ignored(display);
-    // Until the server has moved the focus, it sends keys to the window that closes, and GDK drops them with that.
+    if (has_focus_of_server(closing) || (closing == g_next_window && must_wait_for_focus()))
+    {
+        gdk_x11_display_error_trap_push(display); // it need not be in sight
+        XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,
+                       gdk_x11_get_server_time(native));
+        gdk_x11_display_error_trap_pop_ignored(display);
+        await_focus(next);
+    }
+    // Until the server has moved the focus, it sends keys to the window that closes.
     gdk_display_sync(display);
-    keep_keys_on_their_way(display);
-    await_focus(next);
+    read_events_so_far(display);
 }

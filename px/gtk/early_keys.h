@@ -8,8 +8,9 @@
 
 // Delivers the key, now or later.
 void take_key(GdkEvent* event);
-// The same for buttons, motion and scrolling. A click may move the focus, so it waits for the keys before it.
-void take_pointer(GdkEvent* event);
+// The same for buttons, motion, scrolling and the news of the focus. Keys go where the focus was when they were
+// pressed, so whatever moves it waits for those before it. Only where the editor itself has moved it do they follow.
+void take_pointer_or_focus(GdkEvent* event);
 // Delivers those whose time has come. For every moment at which that may be so.
 void deliver_early_keys();
 // Whether a press is among them.

@@ -50,8 +50,8 @@ void dispatch(GdkEvent* event)
     if (event->type == GDK_DELETE && !gtk_grab_get_current())
         return run_after_early_keys(
             [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
-    if (is_pointer(event->type))
-        return take_pointer(event);
+    if (is_pointer(event->type) || event->type == GDK_FOCUS_CHANGE)
+        return take_pointer_or_focus(event);
     deliver_to_gtk(event);
 }
 

@@ -135,30 +135,20 @@ void on_focus_change(px_window_t* window, bool gained)
     deliver_event(window, { gained ? px_event_type::focus_gained : px_event_type::focus_lost });
 }
 
-// Whoever may have grabbed the keyboard.
-bool has_focus_of_server(px_window_t* window)
-{
-    Window focus = 0;
-    int revert_to = 0;
-    XGetInputFocus(gdk_x11_get_default_xdisplay(), &focus, &revert_to);
-    GdkWindow* focused = gdk_x11_window_lookup_for_display(gdk_display_get_default(), focus);
-    return focused && focused == gtk_widget_get_window(GTK_WIDGET(window->toplevel));
-}
-
 // A window keeps the focus while its pop-up menu has the keyboard, since the menu's commands are meant for it.
 void connect_focus(px_window_t* window)
 {
     const auto report = [window](bool gained) { run_unless_held(window, [=] { on_focus_change(window, gained); }); };
     for (const char* signal : { "focus-in-event", "focus-out-event" })
         connect_signal(window, window->toplevel, signal, [=](GdkEventFocus* event) {
-            if (event->in || !GTK_IS_MENU(gtk_grab_get_current()) || !has_focus_of_server(window))
+            if (event->in || !GTK_IS_MENU(gtk_grab_get_current()) || !has_focus_of_server(window->toplevel))
                 report(event->in);
             return false;
         });
     // No event tells of a focus that has left in the meantime.
     connect_signal(window, window->view, "grab-notify", [=](gboolean released) {
-        if (released && window->focused && !has_focus_of_server(window))
-            post_step(window, [=] { report(has_focus_of_server(window)); });
+        if (released && window->focused && !has_focus_of_server(window->toplevel))
+            post_step(window, [=] { report(has_focus_of_server(window->toplevel)); });
     });
 }
 
@@ -292,6 +282,15 @@ px_window_t* get_current_window()
 GtkWindow* toplevel_of(px_window_t* window)
 {
     return window ? window->toplevel : nullptr;
+}
+
+bool has_focus_of_server(GtkWindow* window)
+{
+    Window focus = 0;
+    int revert_to = 0;
+    XGetInputFocus(gdk_x11_get_default_xdisplay(), &focus, &revert_to);
+    GdkWindow* focused = gdk_x11_window_lookup_for_display(gdk_display_get_default(), focus);
+    return focused && focused == gtk_widget_get_window(GTK_WIDGET(window));
 }
 
 bool deliver_event(px_window_t* window, px_event_t event)

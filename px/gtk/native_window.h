@@ -61,6 +61,8 @@ window_share if_open(const std::weak_ptr<px_window_t>& window);
 px_window_t* get_current_window();
 // Null for a null window.
 GtkWindow* toplevel_of(px_window_t* window);
+// Now, also when the events that tell of it have yet to come, and whoever may have grabbed the keyboard.
+bool has_focus_of_server(GtkWindow* window);
 
 // Gives the event to the handler, calls its pre_paint and brings the cursor up to date. Answers whether it was used.
 bool deliver_event(px_window_t* window, px_event_t event);

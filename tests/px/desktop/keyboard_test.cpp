@@ -355,6 +355,25 @@ TEST_F(Keyboard, AClickComesAfterTheKeysThatWereTypedBefore)
     EXPECT_THAT(typed, ElementsAre("character s", "character b", "character c", "click", "release", "character d"));
 }
 
+TEST_F(Keyboard, KeysBehindSlowWorkReachTheWindowThatHadTheFocus)
+{
+    recording_window other;
+    other.show();
+    window->show();
+    const std::string next = " windowfocus " + other.id() + " key ", back = " windowfocus " + window->id() + " key ";
+    const auto work = [&] { run_shell("xdotool key b c" + next + "d e" + back + "f" + next + "g"); };
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 's')
+            px_set_timeout(work, 0);
+        return true;
+    };
+    xdotool("key s");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "up g") > 0; }));
+    EXPECT_THAT(presses(), ElementsAre("down s", "down b", "down c", "down f"));
+    std::erase_if(other.log, [](const std::string& line) { return !line.starts_with("down "); });
+    EXPECT_THAT(other.log, ElementsAre("down d", "down e", "down g"));
+}
+
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
 {
     std::optional<recording_window> second;
