@@ -138,14 +138,13 @@ void pane_container_control::input_focus_gained()
     sheets->report_selected_sheet();
 }
 
-// What is typed is meant for the sheet that was asked for last, although the one before it may still be on display.
-bool pane_container_control::pre_handle_event(const px_event_t* event)
+// What is typed is meant for the sheet that was asked for last, although the one before it may still be on display. So
+// that comes before a key looks for the text that takes it.
+bool pane_container_control::pre_handle_message(ui_message message)
 {
-    const bool is_typed =
-        event->type == px_event_type::character || (event->type == px_event_type::key && event->key.pressed);
-    if (is_typed && container->has_input_focus())
+    if (message.type() == ui_message_type::get_input_client && container->has_input_focus())
         sheets->focus_group(group);
-    return false;
+    return themed_control::pre_handle_message(message);
 }
 
 bool pane_container_control::handle_event(const px_event_t* event)

@@ -54,7 +54,7 @@ public:
     void on_children_changed() override;
     void on_child_size_dirty(control*) override { mark_layout_dirty(); }
     void input_focus_gained() override;
-    bool pre_handle_event(const px_event_t* event) override;
+    bool pre_handle_message(ui_message message) override;
     bool handle_event(const px_event_t* event) override;
 
 private:

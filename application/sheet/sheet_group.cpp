@@ -1,6 +1,7 @@
 #include "application/sheet/sheet_group.h"
 
 #include "application/sheet/sheet_list.h"
+#include "px/input_client.h"
 
 sheet_group::sheet_group(sheet_list& list, int number, SP<control> container)
     : list(list), number(number), container(std::move(container))
@@ -63,6 +64,9 @@ void sheet_group::move_tab(int from, int to)
 
 void sheet_group::set_preview(SP<sheet> next)
 {
+    // What has been typed for it while it was being read must not go with it.
+    if (preview && preview != next && px_has_typing_waiting(preview->get_view_control()->get_input_client()))
+        insert_tab(preview, size());
     const SP<sheet> previous = std::exchange(preview, std::move(next));
     if (preview)
         watch(preview.get());
@@ -110,7 +114,7 @@ void sheet_group::take_out(const SP<sheet>& member, bool show_last_used)
 
     if (contains(shown.get()))
         select_shown_tab();
-    else if (tabs.empty())
+    else if (preview || tabs.empty())
         show(preview);
     else
         show(show_last_used || index < 0 ? order_of_use.front() : tab_at(std::max(index - 1, 0)));
@@ -124,6 +128,7 @@ std::vector<SP<sheet>> sheet_group::take_all()
         report_erasure(0, int(taken.size()), false);
     for (const SP<sheet>& tab : taken)
         let_go(tab);
+    let_go(std::exchange(preview, nullptr));
     show(nullptr);
     return taken;
 }

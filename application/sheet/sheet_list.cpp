@@ -202,6 +202,9 @@ void sheet_list::add_sheet_to_group(SP<sheet> added, int group, bool select, int
 
 void sheet_list::add_transient_sheet_to_group(SP<sheet> added, int group)
 {
+    // What is typed from now on is for the preview, and its pane sees to that.
+    if (!keys_stay)
+        group_or_selected(group).container->acquire_input_focus();
     sheet_group& home = group_or_selected(group);
     home.set_preview(std::move(added));
     home.preview_keeps_focus = keys_stay;

@@ -90,7 +90,8 @@ public:
     // Index -1 is the end or, with select, behind the current tab. A group that shows nothing shows it even without
     // select.
     void add_sheet_to_group(SP<sheet> added, int group, bool select, int index);
-    // It takes the place of the previous preview, and is shown and focused once it has been read.
+    // It takes the place of the previous preview, and is shown and focused once it has been read, or once somebody
+    // types for it. The previous one becomes a tab if something typed for it is still waiting.
     void add_transient_sheet_to_group(SP<sheet> added, int group);
     void promote_transient_sheet(sheet* preview);
 

@@ -240,8 +240,11 @@ bool window_impl::can_close()
 
 px_input_client* window_impl::get_input_client()
 {
+    const auto keep = lifetime.lock();
     get_input_client_message query;
-    route_message_using_input_focus(query, root.get());
+    // The first pass may move the focus.
+    if (!pre_route_message_using_input_focus(query, root.get()))
+        post_route_message_using_input_focus(query, root.get());
     return query.client;
 }
 
