@@ -1,7 +1,9 @@
 #include "application/overlay/overlay_control.h"
 
 #include "application/overlay/filter_window.h"
+#include "px/dialogs.h"
 #include "px/main_queue.h"
+#include "ui/control/focus_path.h"
 #include "ui/control/meta_class.h"
 #include "ui/settings/value_conversion.h"
 
@@ -48,12 +50,13 @@ void overlay_control::hide()
     on_hidden();
 }
 
-// Not at once: the focus is still on its way, and may come back.
+// Not at once: the focus is still on its way, and may come back. From a dialog it does.
 void overlay_control::input_focus_lost()
 {
     px_set_timeout(
         [self = SP(this)] {
-            if (self->get_window() && !self->has_input_focus())
+            const bool is_waiting = is_on_focus_path(self.get()) && px_is_dialog_open();
+            if (self->get_window() && !self->has_input_focus() && !is_waiting)
                 self->hide();
         },
         0);

@@ -135,6 +135,9 @@ void pane_container_control::on_layout()
 
 void pane_container_control::input_focus_gained()
 {
+    // Behind a dialog it has not heard that the focus goes to somebody else.
+    if (shown_overlay && focused_child() != shown_overlay.get())
+        shown_overlay->input_focus_lost();
     sheets->report_selected_sheet();
 }
 

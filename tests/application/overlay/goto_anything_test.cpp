@@ -3,6 +3,7 @@
 #include "application/window/panel_host.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_overlays.h"
+#include "px/dialogs.h"
 #include "tests/application/overlay/overlay_fixture.h"
 #include "tests/support/value_literal.h"
 
@@ -101,6 +102,30 @@ TEST_F(GotoAnything, LeavesTheKeysToAPanelUnlessAFileIsChosen)
     f.keys({ "ctrl+p", "enter" });
     EXPECT_EQ(f.tabs(), "[b] a");
     EXPECT_TRUE(f.text_has_focus());
+}
+
+TEST_F(GotoAnything, StaysBehindAMessageUnlessThatOpensAFile)
+{
+    overlay_fixture f;
+    for (const char* name : { "bb", "a" })
+        f.open(name);
+    f.shown.key("ctrl+p");
+    f.shown.type("bb");
+    f.dialogs.meanwhile = [&] {
+        const control_window message(make_sp<control>());
+        drain_main_queue();
+    };
+    px_show_message(f.editor->get_px_window(), "Done");
+    EXPECT_TRUE(run_until([&] { return f.overlay() && f.overlay()->has_input_focus(); }));
+    EXPECT_THAT(f.rows(), ElementsAre("[bb]"));
+
+    f.dialogs.meanwhile = [&] {
+        const control_window message(make_sp<control>());
+        drain_main_queue();
+        f.editor->new_file("");
+    };
+    px_show_message(f.editor->get_px_window(), "Made a file");
+    EXPECT_TRUE(run_until([&] { return !f.overlay(); }));
 }
 
 TEST_F(GotoAnything, GoesToPlacesInTheDocument)
