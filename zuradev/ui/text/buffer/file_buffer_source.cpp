@@ -156,7 +156,10 @@ void FileBufferSource::finish_read(ReadData& read)
     if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
         return read.buffer->readFinished(std::nullopt);
     if (read.fileInfo && read.error == 0)
+    {
+        read.text.formerFolder = source.exchangeFolder(read.folder);
         source.resetChanged(*read.fileInfo);
+    }
     else if (read.fileInfo)
         source.passedOver = read.fileInfo;
     if (read.error != 0)

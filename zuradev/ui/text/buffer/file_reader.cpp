@@ -134,7 +134,6 @@ int readOpenFile(ReadData& read, int file)
     read.text.file.format.encodingIsChosen = read.encoding != FileEncoding::Undefined;
     read.text.file.format.isNew = false;
     read.text.file.holdsUnreadBytes = decoder.lostBytes();
-    read.text.file.folder = read.folder;
     return 0;
 }
 

@@ -196,8 +196,7 @@ void TextBuffer::fileEncoding(FileEncoding encoding)
 FileState TextBuffer::exchangeFileState(const FileState& other)
 {
     BufferSource* const file = source();
-    const FileState before{ format, file && file->holdsUnreadBytes(),
-                            file ? file->exchangeFolder(other.folder) : std::string() };
+    const FileState before{ format, file && file->holdsUnreadBytes() };
     format = other.format;
     if (format.lineEndingIsDefault)
     {
@@ -272,6 +271,7 @@ void TextBuffer::takeReloadedText(ReadText read)
         swapStorage(std::move(read.storage));
     history.markSaved();
     closeAction(false, false);
+    history.leaveFolder(read.formerFolder);
     if (isFirstText)
         history.clear();
 }

@@ -71,8 +71,8 @@ void UndoActionGroup::append(UndoActionGroup&& later)
     textAfter = later.textAfter;
     if (!fileBefore)
         fileBefore = later.fileBefore;
-    else if (later.fileBefore && fileBefore->folder.empty())
-        fileBefore->folder = later.fileBefore->folder;
+    if (folderBefore.empty())
+        folderBefore = later.folderBefore;
     // An undo now takes back more than the reload, and that is to be redone.
     redoableBefore.clear();
 }

@@ -3,8 +3,6 @@
 #include "zuradev/ui/text/encoding/file_encoding.h"
 #include "zuradev/ui/text/encoding/line_ending.h"
 
-#include <string>
-
 // How a text stands in its file.
 struct FileFormat
 {
@@ -21,5 +19,4 @@ struct FileState
 {
     FileFormat format;
     bool holdsUnreadBytes = false;
-    std::string folder = {}; // where it was read, as by real_folder; empty when that stays as it is
 };

@@ -390,37 +390,64 @@ TEST_F(Files, ATextThatWasReadThroughANewLinkIsSavedThereWithoutAQuestion)
 
 TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
 {
-    for (const bool glued : { false, true })
-    {
-        fs::remove_all(dir / "repo");
-        dir.write("home/profile", "mine");
-        dir.write("repo/profile", "first");
-        start(L"");
-        buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
-        finishReading();
-        if (glued)
-            buffer->markUndoGroupsForGluing();
-        dir.write("repo/profile", "theirs");
-        buffer->revert();
-        finishReading();
-        fs::remove_all(dir / "repo");
-        fs::create_directory_symlink("home", dir / "repo");
-        buffer->revert();
-        finishReading();
-        ASSERT_EQ(buffer->str(), L"mine");
-        buffer->glueMarkedUndoGroups();
+    for (const std::string mine : { "mine", "theirs" })
+        for (const bool glued : { false, true })
+        {
+            SCOPED_TRACE(mine);
+            fs::remove_all(dir / "repo");
+            dir.write("home/profile", mine);
+            dir.write("repo/profile", "first");
+            start(L"");
+            buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+            finishReading();
+            if (glued)
+                buffer->markUndoGroupsForGluing();
+            dir.write("repo/profile", "theirs");
+            buffer->revert();
+            finishReading();
+            fs::remove_all(dir / "repo");
+            fs::create_directory_symlink("home", dir / "repo");
+            buffer->revert();
+            finishReading();
+            ASSERT_EQ(toUtf8(buffer->str()), mine);
+            buffer->glueMarkedUndoGroups();
 
-        questions.clear();
-        buffer->undo();
-        ASSERT_EQ(buffer->str(), glued ? L"first" : L"theirs");
-        EXPECT_FALSE(buffer->save());
-        EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
-        EXPECT_EQ(dir.read("home/profile"), "mine");
+            questions.clear();
+            buffer->undo();
+            ASSERT_EQ(buffer->str(), glued || mine == "theirs" ? L"first" : L"theirs");
+            EXPECT_FALSE(buffer->save());
+            EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
+            EXPECT_EQ(dir.read("home/profile"), mine);
 
-        buffer->redo();
-        EXPECT_TRUE(buffer->save());
-        EXPECT_EQ(questions.size(), 1u);
-    }
+            buffer->redo();
+            EXPECT_TRUE(buffer->save());
+            EXPECT_EQ(questions.size(), 1u);
+        }
+}
+
+TEST_F(Files, ATextThatARedoBringsBackBelongsInItsFolder)
+{
+    dir.write("home/profile", "mine");
+    dir.write("repo/profile", "mine");
+    start(L"");
+    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+    finishReading();
+    dir.write("repo/profile", "theirs");
+    buffer->revert();
+    finishReading();
+    buffer->undo();
+    fs::remove_all(dir / "repo");
+    fs::create_directory_symlink("home", dir / "repo");
+    buffer->revert();
+    finishReading();
+
+    buffer->redo();
+    ASSERT_EQ(buffer->str(), L"theirs");
+    EXPECT_FALSE(buffer->save());
+    EXPECT_THAT(questions, ElementsAre(HasSubstr("another folder: " + dir / "home")));
+    buffer->undo();
+    EXPECT_TRUE(buffer->save());
+    EXPECT_EQ(questions.size(), 1u);
 }
 
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
