@@ -145,13 +145,19 @@ bool hasChangedSinceTheStart(const ReadData& read)
 
 int readFile(ReadData& read)
 {
-    // Before the opening, so that no change of the file can fall between the two unnoticed.
+    // Before the opening, so that no change of a file that does not open can fall between the two unnoticed.
     read.fileInfo = examineFile(read.pathUtf8);
     uint64_t size = 0;
     const unique_fd file = open_regular_file(read.pathUtf8.c_str(), &size);
     if (!file)
         return errno;
     read.totalBytes = size;
+    // The path may lead to another file by now. What is noted belongs to the one that is read.
+    file_info opened;
+    if (!stat_file_at(file.get(), "", &opened))
+        return errno;
+    read.fileInfo = opened;
+    read.folder = real_folder_of_open(file, read.pathUtf8);
 
     const int error = readOpenFile(read, file.get());
     read.changedMeanwhile = hasChangedSinceTheStart(read);

@@ -450,6 +450,34 @@ TEST_F(Files, ATextThatARedoBringsBackBelongsInItsFolder)
     EXPECT_EQ(questions.size(), 1u);
 }
 
+// As when somebody else who may write there swaps folders and links.
+TEST_F(Files, ATextBelongsInTheFolderThatItWasReadFrom)
+{
+    const std::string folder = dir / "src", link = dir / "link";
+    dir.write("src/file", "theirs");
+    dir.write("home/file", "mine");
+    fs::create_directory_symlink(dir / "home", link);
+    start(L"");
+    auto opened = std::make_unique<FileBufferSource>(fromUtf8(folder + "/file"), Undefined);
+    const FileBufferSource& source = *opened;
+    buffer->associate(std::move(opened));
+    finishReading();
+
+    std::atomic<bool> done = false;
+    std::thread stranger([&] {
+        while (!done)
+            EXPECT_EQ(renameat2(AT_FDCWD, folder.c_str(), AT_FDCWD, link.c_str(), RENAME_EXCHANGE), 0);
+    });
+    for (int i = 0; i < 60; ++i)
+    {
+        buffer->revert();
+        finishReading();
+        EXPECT_EQ(source.folder == dir / "home", buffer->str() == L"mine") << source.folder;
+    }
+    done = true;
+    stranger.join();
+}
+
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
 {
     open("text");
