@@ -6,12 +6,13 @@
 #include "px/gtk/early_keys.h"
 #include "px/main_queue.h"
 
+#include <filesystem>
 #include <iterator>
 
 namespace
 {
 
-constexpr int folder_response = 1, typed_file_response = 2;
+constexpr int folder_response = 1, typed_response = 2;
 
 std::string folder_of(GtkFileChooser* chooser)
 {
@@ -47,6 +48,9 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
     };
     const auto on_focus = +[](GtkWindow*, GtkWidget* focus, file_dialog* self) { self->enter_field(focus); };
     const auto on_selection = +[](GtkFileChooser*, file_dialog* self) { self->choose_in_list(); };
+    // GTK disables the button in a folder whose first entry is a folder, and then takes no name that is typed.
+    const auto keep_button =
+        +[](GtkDialog* self) { gtk_dialog_set_response_sensitive(self, GTK_RESPONSE_ACCEPT, true); };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
         return is_enter(*key) && self->take_typed_name();
     };
@@ -57,8 +61,9 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
     g_signal_connect(get(), "current-folder-changed", G_CALLBACK(on_folder), this);
     g_signal_connect(get(), "set-focus", G_CALLBACK(on_focus), this);
     g_signal_connect(get(), "selection-changed", G_CALLBACK(on_selection), this);
-    if (action == GTK_FILE_CHOOSER_ACTION_OPEN)
-        g_signal_connect(get(), "key-press-event", G_CALLBACK(on_key), this);
+    if (action == GTK_FILE_CHOOSER_ACTION_SAVE)
+        g_signal_connect(get(), "selection-changed", G_CALLBACK(keep_button), nullptr);
+    g_signal_connect(get(), "key-press-event", G_CALLBACK(on_key), this);
     gtk_widget_realize(GTK_WIDGET(get()));
     g_signal_connect(gtk_widget_get_window(GTK_WIDGET(get())), "notify::cursor", G_CALLBACK(on_cursor), nullptr);
 }
@@ -111,23 +116,52 @@ void file_dialog::choose_in_list()
         field.reset();
 }
 
-// Letters search the folder. Enter may come before the search has found the name, or while it has selected what only
-// the first letters had found.
+// GTK would look for the name in its own time: letters search the folder, and Enter may come before the search has
+// found it, or while it has selected what only the first letters had found.
 bool file_dialog::take_typed_name()
 {
-    const std::string name = field ? gtk_entry_get_text(field.get()) : "";
-    const std::string path = name.starts_with('/') ? name : shown_folder + '/' + name;
-    if (name.empty() || !file_exists(path.c_str()))
+    const std::string path = typed_path();
+    file_info info;
+    if (path.empty() || !stat_file(path.c_str(), &info))
         return false;
-    typed_file = path;
-    gtk_dialog_response(get(), typed_file_response);
+    const bool wants_folder = gtk_file_chooser_get_action(chooser()) == GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER;
+    if (wants_folder && !info.is_directory())
+        return false;
+    if (info.is_directory() && !wants_folder)
+        enter_folder(path);
+    else
+    {
+        typed_choice = path;
+        gtk_dialog_response(get(), typed_response);
+    }
     return true;
+}
+
+// Empty when none has been typed, and for an Enter that presses a button or chooses a place.
+std::string file_dialog::typed_path() const
+{
+    GtkWidget* const focus = gtk_window_get_focus(GTK_WINDOW(get()));
+    const bool is_for_name = field && (GTK_IS_ENTRY(focus) || GTK_IS_TREE_VIEW(focus));
+    const std::string name = is_for_name ? gtk_entry_get_text(field.get()) : "";
+    if (name.empty())
+        return {};
+    const std::string path = name.starts_with("~/") ? convert_from_native_path(name) : name;
+    return (std::filesystem::path(shown_folder) / path).lexically_normal();
+}
+
+// What is typed next is the name of something in it.
+void file_dialog::enter_folder(const std::string& path)
+{
+    GtkWidget* const contents = gtk_widget_get_ancestor(GTK_WIDGET(field.get()), GTK_TYPE_FILE_CHOOSER_WIDGET);
+    shown_folder = path;
+    gtk_file_chooser_set_current_folder(chooser(), path.c_str());
+    g_signal_emit_by_name(contents, "location-popup", "");
 }
 
 std::vector<std::string> file_dialog::answer_to(int response) const
 {
-    if (response == typed_file_response)
-        return { typed_file };
+    if (response == typed_response)
+        return { typed_choice };
     if (response != folder_response)
         return chosen_paths(chooser());
     // None for a search, or the list of recent files.

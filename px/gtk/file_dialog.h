@@ -27,9 +27,11 @@ private:
     void enter_field(GtkWidget* focus);
     void choose_in_list();
     bool take_typed_name();
+    std::string typed_path() const;
+    void enter_folder(const std::string& path);
     std::vector<std::string> answer_to(int response) const;
 
-    std::string shown_folder, typed_file;
+    std::string shown_folder, typed_choice;
     c_ptr<GtkEntry, g_object_unref> field; // in which a name has been typed, unless a file was chosen in the list since
 };
 

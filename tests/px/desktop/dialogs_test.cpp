@@ -237,7 +237,9 @@ TEST_F(Dialogs, FoldersCanBeChosen)
     EXPECT_TRUE(px_show_open_dialog(nullptr, {}, dir.path(), px_open_multiple | px_open_folders_too, &paths));
     user_does({ pressing("alt+o") });
     EXPECT_TRUE(px_show_select_folder_dialog(nullptr, dir.path(), false, &paths));
-    EXPECT_THAT(paths, ElementsAre(dir.path(), inner));
+    user_does({ keys("--delay 5 i n n e r Return") });
+    EXPECT_TRUE(px_show_select_folder_dialog(nullptr, dir.path(), false, &paths));
+    EXPECT_THAT(paths, ElementsAre(dir.path(), inner, inner));
 }
 
 TEST_F(Dialogs, SaveGivesTheNameOneExtension)
@@ -301,14 +303,19 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
 {
     dir.write("newer.txt", "");
     dir.write("first.e", "");
+    dir.write("sub.txt", "");
+    dir.write("sub/inner/deep", "");
     const struct
     {
         bool save;
         const char *typed, *expected;
     } cases[] = {
         { true, "ctrl+a n e w Return a b", "new" }, // not completed
+        { true, "ctrl+a s u b Return n e w Return a b", "sub/new" },
         { true, "ctrl+a f i r s t period e Return sleep 0.5 key --delay 5 alt+r a b", "first.e" },
         { false, "n e w e r period t x t Return a b", "newer.txt" },
+        { false, "s u b Return i n n e r Return d e e p Return a b", "sub/inner/deep" },
+        { false, "s u b Return period period Return s u b period t x t Return a b", "sub.txt" },
     };
     for (auto& c : cases)
         for (const char* delay : { "5", "60" })
