@@ -47,18 +47,18 @@ boost::wregex compileSearchPattern(const std::wstring& pattern, unsigned flags)
 struct TextSearch::Matcher
 {
     Matcher(const TokenSequence& source, const std::wstring& pattern, unsigned flags)
-        : source(source), text(source), literal(flags & LITERAL)
+        : source(source), text(source), literal(flags & LITERAL), plain(literal && !pattern.empty()),
+          ignoreCase(flags & IGNORECASE)
     {
-        if (literal && !pattern.empty())
+        if (plain)
         {
-            plain.emplace(source, pattern, flags & IGNORECASE);
+            required = pattern;
             return;
         }
         regex = compileSearchPattern(pattern, flags);
         const PatternOutline outline = PatternOutline::ofRegex(pattern);
         if (!literal && outline.withinLine && outline.required.size() == 1)
             required = outline.required.front();
-        ignoreCase = flags & IGNORECASE;
     }
 
     // What it knows of the tokens is worth nothing once the main thread has lexed on.
@@ -106,11 +106,15 @@ struct TextSearch::Matcher
         return match;
     }
 
-    std::optional<SelectionRegion> findPlainText() { return matchAt(plain->first({ position, endOfStarts() })); }
+    std::optional<SelectionRegion> findPlainText()
+    {
+        take_step();
+        return matchAt(held().first({ position, endOfStarts() }));
+    }
 
     std::optional<SelectionRegion> lastPlainText(int64_t before)
     {
-        return matchAt(plain->last({ range.a, std::min(before, endOfStarts()) }));
+        return matchAt(held().last({ range.a, std::min(before, endOfStarts()) }));
     }
 
     std::optional<SelectionRegion> lastByRegex(int64_t before)
@@ -164,19 +168,19 @@ struct TextSearch::Matcher
         return std::min(range.b, source.extractTextPoint(int(source.countNewlinesUntil(source.clamped(at))) + 1, 0));
     }
 
-    int64_t endOfStarts() const { return range.b - plain->length() + 1; }
+    int64_t endOfStarts() const { return range.b - std::ssize(required) + 1; }
     std::optional<SelectionRegion> matchAt(std::optional<int64_t> start) const
     {
-        return start ? std::optional(SelectionRegion(*start, *start + plain->length())) : std::nullopt;
+        return start ? std::optional(SelectionRegion(*start, *start + std::ssize(required))) : std::nullopt;
     }
 
     const TokenSequence& source;
     FlatText text;
-    bool literal;
+    const bool literal;
+    const bool plain; // without the regex: a match is what is required
+    const bool ignoreCase;
     boost::wregex regex;
-    std::optional<PlainTextSearch> plain; // in place of the regex
-    std::wstring required;                // by every match, if a match lies in one line and only that matters; or empty
-    bool ignoreCase = false;
+    std::wstring required; // by every match, if a match lies in one line and only that matters; or empty
     std::optional<PlainTextSearch> heldSearch;
     unsigned pauses = long_work::pauses;
     boost::match_results<FlatText::iterator> groups;

@@ -165,15 +165,19 @@ TEST_F(Search, GivesUpWhenItsTimeIsUp)
 
 TEST_F(Search, MayPauseWhileTheTextIsLexedAnew)
 {
-    // Long enough to be searched anew for the plain part of the pattern.
+    // Long enough to be searched anew for the plain part of the pattern, and to pause between the letters.
     const std::wstring text = repeated(L"int needle = \"a\"; // needle 34\n", 5000);
-    setText(text);
-    SelectionSet found;
-    sliced_work search([&] { storage.findAll(L"needle \\d+$", 0, found); });
-    bool isCode = true;
-    while (!search.go_on(std::chrono::milliseconds(0)))
-        storage.syntax((isCode = !isCode) ? codeGrammar : L"");
-    EXPECT_EQ(Regions(found.begin(), found.end()), findInString(text, boost::wregex(L"needle \\d+$")));
+    for (const auto& [pattern, flags] : { std::pair(L"needle \\d+$", 0), { L"e", LITERAL } })
+    {
+        setText(text);
+        SelectionSet found;
+        sliced_work search([&] { storage.findAll(pattern, flags, found); });
+        int pauses = 0;
+        for (; !search.go_on(std::chrono::milliseconds(0)); ++pauses)
+            storage.syntax(pauses % 2 == 0 ? L"" : codeGrammar);
+        EXPECT_GT(pauses, 0) << pattern;
+        EXPECT_EQ(Regions(found.begin(), found.end()), findInString(text, boost::wregex(pattern))) << pattern;
+    }
 }
 
 TEST_F(Search, RefusesPatternsThatNeverCompile)
