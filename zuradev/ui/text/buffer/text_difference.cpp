@@ -12,6 +12,16 @@ constexpr int64_t pieceLength = 256 * 1024;
 // Longer texts are compared in stretches of this length, so that what is held of them stays small.
 constexpr int64_t stretchLength = 16 * 1024 * 1024;
 
+// Whoever gives out a text has other things to do as well, so it is asked for piece by piece.
+std::wstring gather(const TextToCompare& text, SelectionRegion stretch)
+{
+    std::wstring gathered;
+    gathered.reserve(size_t(stretch.size()));
+    for (int64_t at = stretch.a; at < stretch.b; at += pieceLength)
+        gathered += text.substr({ at, std::min(at + pieceLength, stretch.b) });
+    return gathered;
+}
+
 // How much both texts begin with, in whole lines.
 int64_t commonStart(const TextToCompare& old, const TextToCompare& fresh)
 {
@@ -197,7 +207,7 @@ std::vector<TextChange> compareTexts(const TextToCompare& old, const TextToCompa
     for (int64_t at = start; at < std::max(old.size, fresh.size) - end; at += stretchLength)
     {
         const SelectionRegion a = stretchFrom(old, at), b = stretchFrom(fresh, at);
-        LineComparison(old.substr(a), fresh.substr(b), a.a, b.a, changes).run();
+        LineComparison(gather(old, a), gather(fresh, b), a.a, b.a, changes).run();
     }
     return changes;
 }

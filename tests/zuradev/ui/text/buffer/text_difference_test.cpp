@@ -10,6 +10,7 @@ namespace
 TextToCompare comparable(const std::wstring& text)
 {
     return { std::ssize(text), [&](SelectionRegion region) {
+                EXPECT_LE(region.size(), 1'000'000) << "the main thread gives it out, and has keys to read";
                 const size_t begin = size_t(std::min(region.a, std::ssize(text)));
                 return text.substr(begin, size_t(region.b) - begin);
             } };
