@@ -27,13 +27,14 @@ struct caret_shapes
 {
     explicit caret_shapes(const zuradev_text_control& owner)
         : view(*owner.view), text_left(calculate_text_area(owner.view, owner.local_bounds()).x1),
-          height(view.font()->lineHeight + std::max(view.style().geometry.linePaddingTop, 0.f) +
-                 std::max(view.style().geometry.linePaddingBottom, 0.f))
+          room_above(calc_room_above_text(owner.view)),
+          height(view.font()->lineHeight + room_above + std::max(view.style().geometry.linePaddingBottom, 0.f))
     {}
 
+    // Takes the place of a text, and fills its row.
     rect bar(point p) const
     {
-        const double x = text_left + rounded(p.x), y = rounded(p.y);
+        const double x = text_left + rounded(p.x), y = rounded(p.y - room_above);
         return { x, y, x + caret_thickness, y + height };
     }
 
@@ -53,6 +54,7 @@ struct caret_shapes
 
     const TextBufferView& view;
     const double text_left;
+    const double room_above; // above the text, in its row
     const double height;
 };
 

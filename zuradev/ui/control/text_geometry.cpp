@@ -19,6 +19,11 @@ double calc_gutter_width(const SP<TextBufferView>& view)
            (style.foldButtons ? fold_column_width : gutter_padding);
 }
 
+double calc_room_above_text(const SP<TextBufferView>& view)
+{
+    return std::max(view->style().geometry.linePaddingTop, 0.f);
+}
+
 rect calculate_text_area(const SP<TextBufferView>& view, rect bounds)
 {
     bounds.x1 += calc_gutter_width(view);

@@ -161,7 +161,7 @@ void text_painter::show_typed_line()
     px_window_t* window = owner.get_px_window();
     if (!caret || !window || owner.buffer()->isReading() || owner.view->renderTranslation() != painted_scroll)
         return;
-    const double top = owner.position_to_window(*caret).y;
+    const double top = owner.position_to_window(*caret).y - calc_room_above_text(owner.view);
     const rect seen = owner.clipped_window_space_bounds();
     const rect line = intersect({ seen.x1, top, seen.x2, top + owner.view->lineHeight() }, seen);
     if (line.empty())

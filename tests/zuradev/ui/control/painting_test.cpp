@@ -308,12 +308,19 @@ TEST_F(Painting, OnlyCaretsNearSightHaveControls)
 
     f.area->scroll_to({ 0, 2500 * f.view->lineHeight() }, false, true);
     const point top = f.text->position_to_window(2500 * 4 + 2);
-    EXPECT_THAT(caret_bounds(f), testing::Contains(rect{ top.x, top.y, top.x + 2, top.y + f.view->lineHeight() }));
+    EXPECT_THAT(caret_bounds(f), testing::Contains(rect{ top.x, 0, top.x + 2, f.view->lineHeight() }));
 
     const auto other = make_sp<control>();
     f.area->add_child(other);
     other->acquire_input_focus();
     EXPECT_THAT(caret_bounds(f), testing::IsEmpty());
+}
+
+TEST_F(Painting, ACaretFillsItsRow)
+{
+    text_control_fixture f("a\n|b", "{'line_padding_top': 3, 'line_padding_bottom': 2}");
+    const double x = f.text->position_to_window(2).x, height = f.view->lineHeight();
+    EXPECT_THAT(caret_bounds(f), testing::ElementsAre(rect{ x, height, x + 2, 2 * height }));
 }
 
 TEST_F(Painting, AnOverwritingCaretUnderlinesItsCharacter)
@@ -323,7 +330,7 @@ TEST_F(Painting, AnOverwritingCaretUnderlinesItsCharacter)
     for (const auto& [marked, position] : { std::pair("a|bc", 1), { "a«bc»d", 2 }, { "a»bc«d", 1 }, { "ab|", 2 } })
     {
         f.reset(marked);
-        const point from = f.text->position_to_window(position) + point{ 0, f.view->lineHeight() - 1 };
+        const point from = { f.text->position_to_window(position).x, f.view->lineHeight() - 1 };
         const double width = f.text->position_to_window(1).x - f.text->position_to_window(0).x;
         EXPECT_THAT(caret_bounds(f), testing::ElementsAre(rect{ from.x, from.y, from.x + width + 1, from.y + 2 }))
             << marked;
