@@ -399,7 +399,11 @@ bool tabset_control::is_in_room(const rect& place) const
 
 void tabset_control::calculate_positions(bool animate)
 {
+    const double scrolled_before = scrolled;
     scroll_to_selection();
+    // On a longer way the strip would be empty for a while: the tabs that come by are in sight neither before nor
+    // after.
+    animate = animate && std::abs(scrolled - scrolled_before) <= bounds().width();
     for (int i = 0; i < get_num_tabs(); ++i)
     {
         tab_control* const tab = get_tab(i);

@@ -142,6 +142,20 @@ TEST_F(Tabs, TooManyOfThemStandAroundTheSelectedOne)
     EXPECT_EQ(destination_bounds(s.tabs->get_tab(1)).x1, 100);
 }
 
+TEST_F(Tabs, SlideOnlyAsFarAsNoGapPassesBy)
+{
+    strip s("a b c d e f g h i j k l m n o p q r s t", { 50, 100 });
+    s.tabs->set_tab_min_width(100);
+    s.root->update_layout();
+    for (const auto& [selected, slides] : { std::pair(5, true), { 19, false }, { 13, true }, { 0, false } })
+    {
+        s.tabs->select_tab(selected, 0);
+        const tab_control* const tab = s.tabs->get_tab(selected);
+        EXPECT_EQ(tab->bounds() != destination_bounds(tab), slides) << selected;
+        ASSERT_TRUE(s.shown.finish_animations());
+    }
+}
+
 TEST_F(Tabs, ANarrowOneTrimsItsMarginsAndThenHidesItsButton)
 {
     const auto one = make_sp<tab_control>(new outline_source::item("a"));
