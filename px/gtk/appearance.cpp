@@ -81,7 +81,26 @@ menu separator {
 }
 )";
 
-// GTK reads all of its theme again for the other variant, which only dialogs show. The first frame goes before that.
+constexpr char question_style[] = R"(
+messagedialog {
+    background: @corvane_card;
+    color: @corvane_text;
+}
+messagedialog button {
+    background: @corvane_card;
+    color: @corvane_text;
+    border-color: @corvane_edge;
+    box-shadow: none;
+    text-shadow: none;
+}
+messagedialog button:hover, messagedialog button:focus {
+    color: @corvane_strong;
+    background: linear-gradient(to right, @corvane_sheen_begin, @corvane_sheen_end);
+}
+)";
+
+// GTK reads all of its theme again for the other variant, which only file dialogs show. The first frame goes before
+// that.
 constexpr int variant_delay_ms = 200;
 
 bool g_dark = false;
@@ -109,7 +128,7 @@ void apply_style(GtkSettings* desktop, GtkCssProvider* style)
 {
     std::string css;
     if (!has_high_contrast(desktop))
-        css.append(g_dark ? dark_colors : light_colors).append(menu_style);
+        css.append(g_dark ? dark_colors : light_colors).append(menu_style).append(question_style);
     gtk_css_provider_load_from_data(style, css.c_str(), -1, nullptr);
     px_set_timeout(choose_variant, variant_delay_ms);
 }
