@@ -23,10 +23,10 @@ struct px_range_t
 // What a shortcut would do to the focused text.
 enum class px_shortcut_use
 {
-    other,
-    edits, // or may yet become a command that does
-    saves, // typing goes on in the same place afterwards
-    closes,
+    other,  // perhaps leads elsewhere
+    begins, // a sequence of keys
+    edits,  // or moves the caret
+    stays,  // typing goes on in the same place
 };
 
 // The focused text, as an input method sees it. What is still being composed is "marked": it stands in the text until
@@ -45,10 +45,10 @@ public:
 
     // False while the text is still being read. Keys then wait for it.
     virtual bool takes_keys() { return true; }
-    // For a shortcut that comes while the text cannot take it.
+    // For a shortcut that comes while the text cannot take it, or behind a question.
     virtual px_shortcut_use use_of(const px_key_event_t& /*shortcut*/) { return px_shortcut_use::other; }
-    // Keys and characters that were typed for the text, but have to reach it past whatever has the focus by now. What
-    // follows a shortcut of the window was not for the text.
+    // Keys and characters that were typed for the text, but have to reach it past whatever has the focus by now. A
+    // shortcut of the window does nothing, and what follows one that may lead elsewhere was not for the text.
     virtual void take_typing(const std::vector<px_event_t>& /*typed*/) {}
 
     virtual bool has_marked_range() = 0;

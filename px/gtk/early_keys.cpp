@@ -85,8 +85,16 @@ uint32_t pause_before(const GdkEventKey& key)
     return key.time - std::exchange(last_press, key.time);
 }
 
+// The window that had the focus when the key was pressed may have closed, or have opened the one that has it now.
+void address_to_current_window(GdkEventKey* key)
+{
+    if (px_window_t* window = get_current_window())
+        g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
+}
+
 void deliver_to_focus(GdkEvent* key)
 {
+    address_to_current_window(&key->key);
     deliver_to_gtk(key);
     if (key->type != GDK_KEY_PRESS)
         return;
@@ -104,16 +112,8 @@ bool wait_for_text(const GdkEvent& key)
     return true;
 }
 
-// The window that had the focus when the key was pressed may have closed, or have opened the one that has it now.
-void address_to_current_window(GdkEventKey* key)
-{
-    if (px_window_t* window = get_current_window())
-        g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
-}
-
 void deliver_key(GdkEvent* key)
 {
-    address_to_current_window(&key->key);
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
     if (!types || !(question_keys::keep_from_question(key) || wait_for_text(*key)))
         deliver_to_focus(key);
@@ -153,8 +153,7 @@ bool leaves_unread_text(const GdkEventKey& key)
     px_input_client* text = text_in_front();
     if (!text || text->takes_keys() || !is_shortcut(key) || px_has_typing_waiting(text))
         return false;
-    const px_shortcut_use use = text->use_of(translate_key(key));
-    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
+    return text->use_of(translate_key(key)) == px_shortcut_use::other;
 }
 
 void await_focus(GtkWindow* window, int patience_ms)

@@ -18,6 +18,11 @@ bool is_letter(const event_ptr& key)
     return !is_shortcut(key->key) && gdk_keyval_to_unicode(key->key.keyval) > ' ';
 }
 
+bool may_name_button(const GdkEventKey& key)
+{
+    return (key.state & GDK_MOD1_MASK) && !(key.state & GDK_CONTROL_MASK) && gdk_keyval_to_unicode(key.keyval);
+}
+
 bool is_typing(const event_ptr& key)
 {
     return !is_shortcut(key->key) && key->key.keyval != GDK_KEY_space;
@@ -89,17 +94,16 @@ bool question_keys::is_answer(const GdkEventKey& key) const
 
 bool question_keys::keep(GdkEvent* event)
 {
-    // The question keeps the other windows waiting, but no key there is meant for it, or for its text.
+    // The question keeps the other windows waiting, but no key that was pressed there is meant for it, or for its text.
     const px_window_t* now = get_current_window();
-    if (now && now->focused && now != window.lock().get())
+    if (now && now != window.lock().get() && event->key.window == gtk_widget_get_window(GTK_WIDGET(now->toplevel)))
         return true;
 
     event_ptr key(gdk_event_copy(event));
     if (!is_shortcut(event->key) && is_answer(event->key))
         return false;
     typed.push_back(std::move(key));
-    const bool may_name_button = (event->key.state & GDK_MOD1_MASK) && !(event->key.state & GDK_CONTROL_MASK);
-    return !may_name_button;
+    return !may_name_button(event->key);
 }
 
 void question_keys::hand_over_typing()
@@ -109,8 +113,13 @@ void question_keys::hand_over_typing()
     if (!client || std::ranges::none_of(keys, is_letter))
         return;
     for (const event_ptr& key : keys)
-        if (!is_shortcut(key->key))
+    {
+        const px_shortcut_use use = !is_shortcut(key->key)      ? px_shortcut_use::edits
+                                    : may_name_button(key->key) ? px_shortcut_use::other
+                                                                : client->use_of(translate_key(key->key));
+        if (use == px_shortcut_use::edits)
             keep_past_dialogs(client, *key);
-        else if (client->use_of(translate_key(key->key)) != px_shortcut_use::saves)
+        else if (use != px_shortcut_use::stays)
             break;
+    }
 }

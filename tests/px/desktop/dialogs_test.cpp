@@ -363,9 +363,9 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
         { close, "Return d", answer::save, { "d" } },
         { close, "alt+d Return d", answer::dont_save, { "enter", "d" } },
         { close, "Left Return d", answer::cancel, { "d" } },
-        // Shortcuts do nothing, and what follows them was mostly meant for something else.
+        // Shortcuts that edit are typing. Others do nothing, and what follows them was mostly meant for something else.
         { close, "ctrl+p a Return Escape d", answer::cancel, { "d" } },
-        { reload, "a ctrl+s b ctrl+p c Return Escape d", answer::cancel, { "a", "b", "d" } },
+        { reload, "a ctrl+s b ctrl+z c ctrl+p e Return Escape d", answer::cancel, { "a", "b", "ctrl+z", "c", "d" } },
     };
     for (auto& c : cases)
     {

@@ -18,8 +18,7 @@ public:
     px_shortcut_use use_of(const px_key_event_t& shortcut) override
     {
         return shortcut.key == 'z'   ? px_shortcut_use::edits
-               : shortcut.key == 's' ? px_shortcut_use::saves
-               : shortcut.key == 'q' ? px_shortcut_use::closes
+               : shortcut.key == 's' ? px_shortcut_use::stays
                                      : px_shortcut_use::other;
     }
 

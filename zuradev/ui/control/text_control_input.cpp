@@ -34,6 +34,13 @@ const binding_map* common_bindings()
     return nullptr;
 }
 
+// Of the window's commands, those after which the keys still go to the same place in the text.
+bool leaves_caret_alone(const_substring name)
+{
+    constexpr std::string_view names[] = { "save", "save_all", "build", "full_screen", "distraction_free" };
+    return name.view().starts_with("toggle_") || std::ranges::count(names, name.view()) > 0;
+}
+
 bool is_control_character(wchar_t c)
 {
     return c < L' ' && c != L'\t';
@@ -152,14 +159,12 @@ px_shortcut_use zuradev_text_control::use_of(const px_key_event_t& shortcut)
     const_substring name;
     value args;
     if (match.partial)
-        return px_shortcut_use::edits;
+        return px_shortcut_use::begins;
     if (!match.found || !parse_command(match.found->command, &name, &args))
         return px_shortcut_use::other;
-    if (name == "save")
-        return px_shortcut_use::saves;
     if (find_command(name))
         return px_shortcut_use::edits;
-    return name == "exit" || name.view().starts_with("close") ? px_shortcut_use::closes : px_shortcut_use::other;
+    return leaves_caret_alone(name) ? px_shortcut_use::stays : px_shortcut_use::other;
 }
 
 // The control may be on no window now, and another control may have the focus that the window would ask.
@@ -183,7 +188,7 @@ void zuradev_text_control::take_typing(const std::vector<px_event_t>& typed)
         type_character(character.code_point);
 }
 
-// False for a shortcut of the window, unless typing goes on in the same place after it.
+// False for a shortcut that may have led elsewhere.
 bool zuradev_text_control::take_late(const match_result& typed)
 {
     if (typed.command.empty() && typed.event.is_character())
@@ -195,7 +200,7 @@ bool zuradev_text_control::take_late(const match_result& typed)
     command* const found = find_command(name);
     if (found && found->is_enabled(args))
         found->run(args);
-    return found || name == "save";
+    return found || leaves_caret_alone(name);
 }
 
 bool zuradev_text_control::has_marked_range()

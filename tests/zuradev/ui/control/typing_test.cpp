@@ -79,6 +79,7 @@ TEST_F(Typing, ReachesATextThatHasLostTheFocus)
     } cases[] = {
         { key(px_key_enter), "one\ntwo|x" },        { key(px_key_backspace), "ontwo|x" },
         { key('a', px_modifier_control), "two|" },  { key('s', px_modifier_control), "onetwo|x" },
+        { key(px_key_f1 + 8), "onetwo|x" },         // shows or hides the side bar
         { key('f', px_modifier_control), "one|x" }, // what follows is for the panel
     };
     text_control_fixture f;
