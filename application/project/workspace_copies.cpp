@@ -101,10 +101,12 @@ void part_from_file(value_map* buffer, const std::string& file)
     buffer->erase("file");
 }
 
-bool is_untitled_text(const value& buffer)
+bool has_file(const value& sheet, const value_array& buffers)
 {
-    const_substring file, contents;
-    return get_child(buffer, "contents", &contents) && (!get_child(buffer, "file", &file) || file.empty());
+    int index = -1;
+    const_substring file;
+    return get_child(sheet, "buffer", &index) && index >= 0 && index < std::ssize(buffers) &&
+           get_child(buffers[size_t(index)], "file", &file) && !file.empty();
 }
 
 void begin_first_save_in(const std::string& folder, value_map* sheet)
@@ -122,8 +124,7 @@ void begin_first_saves_in(const std::string& folder, const value_array& buffers,
     if (!sheets->is_array())
         return;
     for (value& sheet : sheets->as_vector())
-        if (int index = -1; get_child(sheet, "buffer", &index) && index >= 0 && index < std::ssize(buffers) &&
-                            is_untitled_text(buffers[size_t(index)]))
+        if (sheet.is_map() && !has_file(sheet, buffers))
             begin_first_save_in(folder, &sheet.as_map());
 }
 

@@ -164,10 +164,13 @@ TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
     home.write("elsewhere/front", "");
     struct
     {
-        std::string project, workspace;
+        std::string project, workspace, typed = "";
     } cases[] = {
         { "{}", '{' + text + R"(, "groups": [{"sheets": [)" + view + "]}]}" },
         { "{}", '{' + text + R"(, "groups": [{"views": [)" + view + "]}]}" },
+        { "{}", R"({"buffers": [{}], "groups": [{"sheets": [)" + view + "]}]}", "theirs" },
+        { "{}", R"({"buffers": [], "groups": [{"sheets": [{"type": "text", "settings": {)" + named + R"("}}}]}]})",
+          "theirs" },
         { "{}",
           '{' + text + R"(, "groups": [{"sheets": [{"type": "text", "buffer": 1}, {"type": "text", "buffer": 0}]}]})" },
         { '{' + named + R"("}})", '{' + text + '}' },
@@ -179,6 +182,8 @@ TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
         home.write("repo/p.corvane-workspace", c.workspace);
         windows().open_project(project);
         finish_work();
+        if (!c.typed.empty())
+            run("insert {'characters': '" + c.typed + "'}");
         dialogs.answers = { ".new" };
         run("save_all");
         EXPECT_EQ(home.read("repo/.new"), "theirs") << c.project << c.workspace;
