@@ -34,13 +34,19 @@ property_map create_meta_class()
     return map;
 }
 
-// The caller gets the reference. The strip is drawn too, since without a compositor all that is clear would be black.
-unsigned draw_into_texture(tabset_control* strip, control* shown)
+// In the pixels of the finest screen. The strip is drawn too, since without a compositor all that is clear would be
+// black.
+drag_picture take_picture(tabset_control* strip, control* shown)
 {
     const rect area = shown->local_bounds();
-    const auto pixels = [](double extent) { return truncate_to<int>(std::clamp(std::ceil(extent), 1.0, max_metric)); };
-    const unsigned texture = px_create_texture(pixels(area.width()), pixels(area.height()), true);
-    if (px_render_context* context = px_render_to_texture(texture, 1.0))
+    const auto whole = [](double extent) { return std::clamp(std::ceil(extent), 1.0, max_metric); };
+    const point size = { whole(area.width()), whole(area.height()) };
+    double scale = 1;
+    for (const px_screen_t& screen : px_screen_geometry())
+        scale = std::max(scale, screen.scale_factor);
+
+    const unsigned texture = px_create_texture(int(size.x * scale), int(size.y * scale), true);
+    if (px_render_context* context = px_render_to_texture(texture, scale))
     {
         shown->update_layout();
         const point corner = { shown->bounds().x1, shown->bounds().y1 };
@@ -50,7 +56,7 @@ unsigned draw_into_texture(tabset_control* strip, control* shown)
         draw_controls(context, shown, area);
         px_destroy_render_context(context);
     }
-    return texture;
+    return { texture, size };
 }
 
 void slide_to(tab_control* tab, const rect& target, double now)
@@ -429,14 +435,14 @@ void tabset_control::initiate_drag(tab_control* tab, point p)
     if (!payload)
         return;
     const SP<control> held = hold();
-    const unsigned texture = draw_into_texture(this, tab);
+    const drag_picture picture = take_picture(this, tab);
     const point grab = tab->to_local(p);
 
     // In one batch, so that the other tabs stay where they are while the placeholder takes this one's place.
     start_drag_rows(index);
     begin_update();
     rows_erased(index, 1, false);
-    begin_drag(get_window(), texture, this, std::move(payload), p, grab);
+    begin_drag(get_window(), picture, this, std::move(payload), p, grab);
     end_update();
 }
 

@@ -39,15 +39,15 @@ void drag_source::abandon_drag()
         operation->release_source();
 }
 
-drag_operation::drag_operation(window* source_window, unsigned texture, drag_source* source,
+drag_operation::drag_operation(window* source_window, drag_picture picture, drag_source* source,
                                std::unique_ptr<drag_data> payload, point p, point grab)
     : source_window(source_window), source(source), payload(std::move(payload)), grab_offset(grab)
 {
     source->abandon_drag();
     source->operation = this;
 
-    const vector2i size = px_texture_size(texture);
-    image_window = window::create(size.x, size.y, "", image_window_flags, new image_control(texture), nullptr);
+    image_window = window::create(picture.size.x, picture.size.y, "", image_window_flags,
+                                  new image_control(picture.texture), nullptr);
     if (image_window)
         image_window->set_handler(this);
     show_image(to_screen(p), false);
@@ -174,10 +174,10 @@ void drag_operation::show_image(point screen, bool show)
         px_hide_window(native);
 }
 
-void begin_drag(window* w, unsigned texture, drag_source* source, std::unique_ptr<drag_data> payload, point p,
+void begin_drag(window* w, drag_picture picture, drag_source* source, std::unique_ptr<drag_data> payload, point p,
                 point grab)
 {
-    const auto operation = make_sp<drag_operation>(w, texture, source, std::move(payload), p, grab);
+    const auto operation = make_sp<drag_operation>(w, picture, source, std::move(payload), p, grab);
     w->begin_drag(operation);
     const px_event_t motion = { .type = px_event_type::mouse_motion, .mouse_motion = { .x = p.x, .y = p.y } };
     operation->handle_event(&motion);

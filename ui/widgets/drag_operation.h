@@ -29,13 +29,20 @@ private:
     drag_operation* operation = nullptr;
 };
 
+// A drag takes over the caller's reference to the texture. The size is that on the screen.
+struct drag_picture
+{
+    unsigned texture;
+    point size;
+};
+
 // Lets a picture follow the pointer, and offers the payload to the controls under it with the drag messages. A target
 // shows a preview of its own, and gives the drag up by not taking an update.
 class drag_operation final : public drag_handler, private window_handler
 {
 public:
-    // Takes over the caller's reference to the texture. p is the pointer in the window, grab the same in the picture.
-    drag_operation(window* source_window, unsigned texture, drag_source* source, std::unique_ptr<drag_data> payload,
+    // p is the pointer in the window, grab the same in the picture.
+    drag_operation(window* source_window, drag_picture picture, drag_source* source, std::unique_ptr<drag_data> payload,
                    point p, point grab);
     ~drag_operation() override;
 
@@ -73,5 +80,5 @@ private:
 };
 
 // Starts a drag_operation in the window, and places its picture and finds its first target at once.
-void begin_drag(window* w, unsigned texture, drag_source* source, std::unique_ptr<drag_data> payload, point p,
+void begin_drag(window* w, drag_picture picture, drag_source* source, std::unique_ptr<drag_data> payload, point p,
                 point grab);
