@@ -7,6 +7,7 @@
 #include "ui/window/window_timer.h"
 #include "zuradev/ui/completion/custom_scroll_area_control.h"
 #include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/selection/selection_set.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -117,7 +118,7 @@ rect completion_popup::frame_for_size(point size)
     // While the text scrolls, the popup stands where that will end.
     const point in_text = view->viewToScreen(caret_point) + view->renderTranslation() - view->translation();
     const point caret = px_window_position(text_control->get_px_window()) + text_control->text_origin() +
-                        point{ std::floor(in_text.x), std::floor(in_text.y) };
+                        point{ std::floor(in_text.x), std::floor(in_text.y - calc_room_above_text(view)) };
     const point corner =
         placement.window_position_for_size(size, caret, std::floor(view->lineHeight()), px_screen_geometry());
     return { corner.x, corner.y, corner.x + size.x, corner.y + size.y };

@@ -227,7 +227,7 @@ TEST_F(AutoComplete, StandsAtTheCaretAndCommitsAClickedRow)
     const point main_corner = px_window_position(f.shown->px_window());
     const point caret = main_corner + f.text->position_to_window(f.buffer->size());
     EXPECT_NEAR(px_window_position(popup).x, caret.x + 4, 1);
-    EXPECT_NEAR(px_window_position(popup).y, caret.y + f.view->lineHeight(), 1);
+    EXPECT_EQ(px_window_position(popup).y, main_corner.y + 2 * f.view->lineHeight()) << "below the second row";
 
     f.shown.picture().save("completion_popup");
 
