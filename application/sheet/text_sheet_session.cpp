@@ -21,6 +21,16 @@ bool has_long_text_of_its_own(const TextBuffer& buffer)
            (restored ? std::ssize(*restored) : buffer.size()) > text_sheet::max_session_characters;
 }
 
+value contents_of(const TextBuffer& buffer)
+{
+    if (const std::wstring* const restored = buffer.pendingContents())
+        return convert_wstring_to_utf8_replacing(restored->data(), restored->size());
+    // All of a long text in wide characters would take four times the memory, and filling that most of the time.
+    string_buffer text;
+    buffer.storage().appendUtf8({ 0, buffer.size() }, &text);
+    return text.view();
+}
+
 // The file's path is empty when there is none.
 value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool with_contents)
 {
@@ -41,10 +51,9 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
     if (!with_contents)
         return entry;
     const std::wstring* const restored = buffer.pendingContents();
-    const std::wstring text = restored ? *restored : buffer.str();
     // The other settings count only for a text of this length.
-    entry["settings"].as_map()["buffer_size"] = text.size();
-    entry["contents"] = convert_wstring_to_utf8_replacing(text.data(), text.size());
+    entry["settings"].as_map()["buffer_size"] = restored ? std::ssize(*restored) : buffer.size();
+    entry["contents"] = contents_of(buffer);
     if (!file.empty() && file_source(buffer))
     {
         entry["file_size"] = file_source(buffer)->fileInfo.size;

@@ -603,8 +603,11 @@ TEST_F(TextSheet, StaysInStepWithItsFileWhateverHappensToBoth)
 TEST_F(TextSheet, WritesRestoredTextAgainBeforeItHasBeenRead)
 {
     editor_fixture f;
+    std::string text = "unsaved";
+    for (int i = 0; i < 20'000; i++)
+        text += " \u00fc\U0001F600 " + std::to_string(i);
     f.editor->new_file("");
-    f.shown.type("unsaved");
+    f.editor->get_selected_sheet(false)->get_buffer().insertCharacters(0, fromUtf8(text));
     value_map first, second;
     f.editor->write_session(&first, edit_window::open_files_and_contents);
 
@@ -612,7 +615,7 @@ TEST_F(TextSheet, WritesRestoredTextAgainBeforeItHasBeenRead)
     restored.read_session(first);
     ASSERT_TRUE(restored.get_sheet_by_index(0)->get_buffer().isReading());
     restored.write_session(&second, edit_window::open_files_and_contents);
-    EXPECT_EQ(second["buffers"].as_vector().at(0).as_map().at("contents"), value("unsaved"));
+    EXPECT_EQ(second["buffers"].as_vector().at(0).as_map().at("contents"), value(text));
     EXPECT_TRUE(restored.get_sheet_by_index(0)->can_close_will_prompt());
 }
 
