@@ -249,7 +249,7 @@ bool write_file_unasked(const char* path, const void* data, uint64_t n, std::str
     return write_whole_file(writer, path, data, n, reason);
 }
 
-bool write_file_below(const char* folder, const_substring name, const void* data, uint64_t n)
+bool write_cache_below(const char* folder, const_substring name, const void* data, uint64_t n)
 {
     const std::filesystem::path path = std::filesystem::path(name.str()).relative_path();
     unique_fd reached(open(folder, O_PATH | O_DIRECTORY | O_CLOEXEC));
@@ -262,6 +262,7 @@ bool write_file_below(const char* folder, const_substring name, const void* data
     // The path is that of the folder which has been reached, whatever has its name by now.
     const std::string target = "/proc/self/fd/" + std::to_string(reached.get()) + '/' + path.filename().string();
     file_writer writer(target.c_str(), file_writer::not_through_links());
+    writer.leave_unsynced();
     return writer.write(data, n) && writer.commit();
 }
 

@@ -71,8 +71,9 @@ int64_t read_fully(int fd, void* out, size_t n);
 // Is told, on any thread, of each file that these two have written. Null until somebody wants to know.
 extern std::atomic<void (*)(const char* path)> g_on_file_written;
 
-// For the editor's own data: also fails when a link or a ".." is on the way from the folder to the file.
-[[nodiscard]] bool write_file_below(const char* folder, const_substring name, const void* data, uint64_t n);
+// Replaces a file that can be made anew, without waiting for the disk. Also fails when a link or a ".." is on the way
+// from the folder to the file.
+[[nodiscard]] bool write_cache_below(const char* folder, const_substring name, const void* data, uint64_t n);
 
 // Has a write beyond the limit on the size of files fail like one to a full disk. Otherwise it ends the program.
 void survive_file_size_limit();

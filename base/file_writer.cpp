@@ -69,12 +69,6 @@ bool was_taken_away(const unique_fd& file)
     return (!lock_file(file) && errno == EWOULDBLOCK) || (fstat(file.get(), &status) == 0 && status.st_nlink == 0);
 }
 
-// Devices, pipes and some file systems have nothing to sync, and say so.
-bool sync_file(const unique_fd& file)
-{
-    return fsync(file.get()) == 0 || errno == EINVAL || errno == ENOTSUP;
-}
-
 // Access lists and labels live here. What the system does not let us copy is no reason to give up the rename.
 void copy_extended_attributes(const unique_fd& from, const unique_fd& to)
 {
@@ -317,13 +311,19 @@ std::string file_writer::unique_path() const
            std::string(temporary_suffix);
 }
 
+// Devices, pipes and some file systems have nothing to sync, and say so.
+bool file_writer::sync(const unique_fd& file) const
+{
+    return !is_synced || fsync(file.get()) == 0 || errno == EINVAL || errno == ENOTSUP;
+}
+
 // A copy that is about to be written in place needs a name too: it is all that is whole if that is cut short.
 bool file_writer::finish_temporary()
 {
     const auto link_to = [this](const char* path) {
         return linkat(AT_FDCWD, descriptor_path(temporary).c_str(), AT_FDCWD, path, AT_SYMLINK_FOLLOW) == 0;
     };
-    return sync_file(temporary) && note_written(temporary) && (!temporary_path.empty() || name_temporary(link_to)) &&
+    return sync(temporary) && note_written(temporary) && (!temporary_path.empty() || name_temporary(link_to)) &&
            temporary.close();
 }
 
@@ -340,7 +340,7 @@ bool file_writer::rename_into_place()
 
     // The file is whole either way; this only makes the new one the survivor of a power cut.
     if (const unique_fd folder{ open(folder_of(target_path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC) })
-        sync_file(folder);
+        sync(folder);
     return true;
 }
 
@@ -354,7 +354,7 @@ bool file_writer::copy_into_place()
     const unique_fd source = open_regular_file(temporary_path.c_str(), &size);
     const bool regular = S_ISREG(target_status.st_mode);
     if (source && (!regular || reserve_room(target, size)) && copy_contents(source, target) &&
-        (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync_file(target) && note_written(target) &&
+        (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync(target) && note_written(target) &&
         target.close())
         return true;
 

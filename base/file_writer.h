@@ -39,6 +39,8 @@ public:
     // Before the first write: keeps the contents, the old ones too, from all other users. A file that belongs to one of
     // them gives way to a new one.
     void close_to_others();
+    // For what can be made anew, such as a cache: a power cut may cost its bytes, and nobody waits for the disk.
+    void leave_unsynced() { is_synced = false; }
 
     // After a failure this does nothing, so it is enough to look at the commit.
     bool write(const void* data, size_t n);
@@ -70,6 +72,7 @@ private:
     bool create_temporary_in(const std::string& folder);
     bool name_temporary(const std::function<bool(const char* path)>& make_entry);
     std::string unique_path() const;
+    bool sync(const unique_fd& file) const;
     bool finish_temporary();
     bool note_written(const unique_fd& file);
     bool rename_into_place();
@@ -86,6 +89,7 @@ private:
     unique_fd temporary;
     unique_fd claim; // keeps the temporary file locked, also when it has been closed for the rename
     bool in_place = false;
+    bool is_synced = true;
     std::string failure_;
     file_info written_;
 };

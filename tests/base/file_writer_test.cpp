@@ -280,7 +280,7 @@ TEST_F(FileWriter, StaysBelowAFolder)
         { "../file", false }, { "a/../new", false }, { "a/missing/x", false }, { "..", false },
     };
     for (const auto& c : cases)
-        EXPECT_EQ(write_file_below((dir / "way in").c_str(), c.name, "new", 3), c.written) << c.name;
+        EXPECT_EQ(write_cache_below((dir / "way in").c_str(), c.name, "new", 3), c.written) << c.name;
     EXPECT_EQ(dir.read("inside/a/file"), "new");
     EXPECT_EQ(dir.read("outside/file"), "old");
     EXPECT_EQ(dir.read("file"), "the old contents");

@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "base/log.h"
 #include "base/mutex.h"
+#include "base/path.h"
 #include "base/wildcard.h"
 #include "ui/settings/compressed_container.h"
 
@@ -52,7 +53,8 @@ bool save_entries(const cache_entries& entries, const std::string& cache_file)
     for (const auto& [path, entry] : entries)
         body << path << entry->mtime << entry->data;
     const std::optional<std::string> bytes = pack_container(cache_magic, body.bytes());
-    return bytes && write_file(cache_file.c_str(), bytes->data(), bytes->size());
+    return bytes && write_cache_below(branch_path(cache_file).str().c_str(), leaf_name(cache_file), bytes->data(),
+                                      bytes->size());
 }
 
 SP<file_data> find_entry(const_substring path)

@@ -25,7 +25,7 @@ std::string packagesFolder()
 bool writeInPackages(const std::string& path, const std::string& bytes)
 {
     const std::string packages = packagesFolder(), name = nameInPackages(packages, path);
-    return !name.empty() && write_file_below(packages.c_str(), name, bytes.data(), bytes.size());
+    return !name.empty() && write_cache_below(packages.c_str(), name, bytes.data(), bytes.size());
 }
 
 } // namespace
