@@ -241,7 +241,7 @@ void TextBuffer::takeReloadedText(ReadText read)
         if (!selection->protectedRegions().empty())
             selection->clearProtectedRegions();
 
-    beginAction("revert");
+    beginAction(reloadCommand);
     const FileState before = exchangeFileState(read.file);
     if (!read.changes.empty())
         history.recordFileState(before);

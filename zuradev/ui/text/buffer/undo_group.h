@@ -43,6 +43,8 @@ struct TransientState
     std::vector<TextBufferSelection::SelectionState> selections;
 };
 
+constexpr char reloadCommand[] = "revert";
+
 struct UndoActionGroup
 {
     // The time of a group that nothing merges into.
@@ -50,6 +52,8 @@ struct UndoActionGroup
 
     // Otherwise it changed only the selection.
     bool isModifying() const { return textBefore != textAfter; }
+    // Not when own edits have been joined with it.
+    bool isReload() const { return command.str() == reloadCommand; }
     void add(UndoAction action);
     // Takes in the group that was made after it.
     void append(UndoActionGroup&& later);
@@ -63,7 +67,8 @@ struct UndoActionGroup
     std::vector<DetachedLines> lines = {};
     std::optional<FileState> fileBefore = {}; // of a reload
     std::string folderBefore = {}; // where the text before belongs, when the one after is from another folder
-    // What could be redone before a reload. Undoing that brings it back: the reload itself can be had again.
+    // What could be redone before a reload. Undoing that brings it back, unless there are later edits to redo: the
+    // reload itself can be had again.
     std::vector<std::unique_ptr<UndoActionGroup>> redoableBefore = {};
 
     // The numbers that the history has given to the texts on its two sides, and to the group itself.

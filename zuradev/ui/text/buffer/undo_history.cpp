@@ -295,7 +295,9 @@ UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
     text = openGroup->textAfter = group->textBefore;
     openGroup->number = lastTravel = ++stepsTaken;
     to.push_back(std::move(openGroup));
-    if (!group->redoableBefore.empty())
+    // Whoever has gone on typing after the reload is to have that again.
+    const auto isOwnEdit = [](const auto& undone) { return undone->isModifying() && !undone->isReload(); };
+    if (!group->redoableBefore.empty() && std::ranges::none_of(to, isOwnEdit))
         to = std::move(group->redoableBefore);
     actionDepth_ = 0;
     seal();

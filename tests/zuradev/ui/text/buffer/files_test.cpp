@@ -786,6 +786,23 @@ TEST_F(Files, UndoingAReloadBringsBackWhatCouldBeRedone)
     EXPECT_EQ(buffer->str(), L"old");
 }
 
+TEST_F(Files, WhatWasTypedAfterAReloadCanBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    type("typed");
+    buffer->undo();
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"typednew text");
+}
+
 TEST_F(Files, WhatIsGluedToAReloadCanBeRedone)
 {
     open("old");

@@ -23,7 +23,10 @@ struct Model
     {
         Snapshot before;
         bool modifying;
-        std::vector<Step> undoneBefore = {}; // a reload, whose undoing brings that back
+        bool isReload = false;
+        std::vector<Step> undoneBefore = {}; // what undoing a reload brings back, unless there are later edits to redo
+
+        bool isOwnEdit() const { return modifying && !isReload; }
     };
 
     static bool hasModifying(const std::vector<Step>& steps) { return std::ranges::any_of(steps, &Step::modifying); }
@@ -61,8 +64,8 @@ struct Model
             return false;
         const Step step = std::move(from.back());
         from.pop_back();
-        to.push_back({ std::exchange(now, step.before), step.modifying });
-        if (!step.undoneBefore.empty())
+        to.push_back({ std::exchange(now, step.before), step.modifying, step.isReload });
+        if (!step.undoneBefore.empty() && std::ranges::none_of(to, &Step::isOwnEdit))
             to = step.undoneBefore;
         if (glueMark > std::ssize(done))
             glueMark = -1;
@@ -77,6 +80,7 @@ struct Model
         {
             Step& joined = done[done.size() - 2];
             joined.modifying |= done.back().modifying;
+            joined.isReload = false;
             joined.undoneBefore.clear();
         }
         glueMark = -1;
@@ -226,6 +230,7 @@ protected:
             const bool isFirstText = before.text.empty() && model.done.empty() && model.undone.empty();
             std::vector<Model::Step> undone = model.undone;
             model.record(before, false);
+            model.done.back().isReload = true;
             model.done.back().undoneBefore = std::move(undone);
             if (isFirstText)
                 model.done.clear();
