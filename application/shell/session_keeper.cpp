@@ -5,6 +5,7 @@
 #include "application/shell/window_list.h"
 #include "base/path.h"
 #include "px/dialogs.h"
+#include "ui/model/notifications.h"
 #include "ui/settings/setting_or.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -39,7 +40,16 @@ edit_window::session_data session_mode_for_exit(const SP<settings>& preferences)
                                                       : mode_without_contents(*preferences);
 }
 
-session_keeper::session_keeper(window_list* windows) : auto_saves([this] { auto_save(); }), windows(windows) {}
+session_keeper::session_keeper(window_list* windows) : auto_saves([this] { auto_save(); }), windows(windows)
+{
+    // After a kill the last auto save would bring back the text from before the save, or ask about it.
+    subscribe_to_notifications(this, "did_write_file", [this](const value&) { auto_saves.auto_save_required_now(); });
+}
+
+session_keeper::~session_keeper()
+{
+    unsubscribe_from_notifications(this);
+}
 
 bool session_keeper::can_quit()
 {

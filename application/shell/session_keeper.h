@@ -15,6 +15,7 @@ class session_keeper
 {
 public:
     explicit session_keeper(window_list* windows);
+    ~session_keeper();
 
     auto_saver auto_saves;
 

@@ -1,4 +1,5 @@
 #include "application/shell/auto_save_writer.h"
+#include "application/shell/auto_saver.h"
 #include "application/shell/session_files.h"
 #include "base/app_paths.h"
 #include "base/build_info.h"
@@ -139,6 +140,18 @@ TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
 
     EXPECT_TRUE(windows().can_quit());
     EXPECT_THAT(saved(session_file), HasSubstr("first second"));
+}
+
+TEST_F(Session, WhatHasBeenSavedDoesNotComeBackAfterAKill)
+{
+    arguments.files = { home.write("a.txt", "") };
+    start();
+    run("insert {'characters': 'typed'}");
+    auto_save();
+    EXPECT_TRUE(auto_save_holds("\"contents\": \"typed\""));
+    run("save");
+    const auto is_gone = [&] { return saved(auto_save_file).find("contents") == std::string::npos; };
+    EXPECT_TRUE(run_until(is_gone, std::chrono::milliseconds(auto_saver::usual_delay_ms / 2)));
 }
 
 TEST_F(Session, ATextThatIsTooLongForItIsAskedAbout)
