@@ -47,10 +47,11 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
             self->shown_folder = std::move(shown);
     };
     const auto on_focus = +[](GtkWindow*, GtkWidget* focus, file_dialog* self) { self->enter_field(focus); };
-    const auto on_selection = +[](GtkFileChooser*, file_dialog* self) { self->choose_in_list(); };
-    // GTK disables the button in a folder whose first entry is a folder, and then takes no name that is typed.
-    const auto keep_button =
-        +[](GtkDialog* self) { gtk_dialog_set_response_sensitive(self, GTK_RESPONSE_ACCEPT, true); };
+    const auto on_selection = +[](GtkFileChooser*, file_dialog* self) {
+        // GTK disables the button where a folder is selected, and then takes no name that is typed.
+        gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
+        self->choose_in_list();
+    };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
         return is_enter(*key) && self->take_typed_name();
     };
@@ -61,8 +62,6 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
     g_signal_connect(get(), "current-folder-changed", G_CALLBACK(on_folder), this);
     g_signal_connect(get(), "set-focus", G_CALLBACK(on_focus), this);
     g_signal_connect(get(), "selection-changed", G_CALLBACK(on_selection), this);
-    if (action == GTK_FILE_CHOOSER_ACTION_SAVE)
-        g_signal_connect(get(), "selection-changed", G_CALLBACK(keep_button), nullptr);
     g_signal_connect(get(), "key-press-event", G_CALLBACK(on_key), this);
     gtk_widget_realize(GTK_WIDGET(get()));
     g_signal_connect(gtk_widget_get_window(GTK_WIDGET(get())), "notify::cursor", G_CALLBACK(on_cursor), nullptr);
