@@ -60,5 +60,5 @@ bool deliver_stdin_file(const std::string& path)
 
 void name_kept_stdin_file(const std::string& path)
 {
-    std::fprintf(stderr, "The text is kept in %s\n", path.c_str());
+    std::fprintf(stderr, "The text as last saved is kept in %s\n", path.c_str());
 }

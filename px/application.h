@@ -18,7 +18,7 @@ public:
     // The X server has ended or cut the connection. The process ends after this call, which can show nothing.
     virtual void display_lost() {}
     // The serialised command line of another process. When that process waits, on_file_closed is not null, and is to
-    // be called with the argument once for each of its files.
+    // be called with the argument once for each of its files; or else px_hang_up.
     virtual void handle_command_line_blob(size_t size, const char* data, void (*on_file_closed)(void*),
                                           void* argument) = 0;
     virtual void open_files(const std::vector<const char*>& paths) = 0;
@@ -28,6 +28,9 @@ public:
 // The handler is borrowed, and may be set before px_init. The second call says that start-up is complete: from then on
 // other processes can hand over their command lines.
 void px_set_application_event_handler(px_application_event_handler* handler);
+
+// Ends the connection to a process that waits, which then fails. The argument is that of its request.
+void px_hang_up(void* argument);
 
 // Starts what needs no display: the main queue, the file system, which it answers, and the textures. They live until
 // the process ends, and further calls only answer the same file system. Directory watches need no more than this.

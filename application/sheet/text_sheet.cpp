@@ -352,3 +352,16 @@ void text_sheet::run_on_close_callbacks()
     for (const std::function<void()>& callback : std::exchange(on_close, {}))
         callback();
 }
+
+void text_sheet::run_on_close_callbacks_if_finished()
+{
+    if (is_finished())
+        run_on_close_callbacks();
+    on_close.clear();
+}
+
+// Whoever waits for it goes on with what the file holds, and may then delete that.
+bool text_sheet::is_finished() const
+{
+    return !is_dirty() && !get_buffer().isReading() && (get_file_path().empty() || fits_in_session());
+}

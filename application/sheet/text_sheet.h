@@ -52,6 +52,9 @@ public:
     // The function runs once, when the sheet closes.
     void add_on_close(std::function<void()> function) { on_close.push_back(std::move(function)); }
     void run_on_close_callbacks();
+    // For a sheet that comes back with the next session or workspace: only if it is finished with. Otherwise the
+    // functions are dropped.
+    void run_on_close_callbacks_if_finished();
     // The function runs after every save, a failed one too.
     void add_on_post_save(std::function<void()> function) { on_post_save.add(this, std::move(function)); }
 
@@ -73,6 +76,7 @@ public:
 
 private:
     void set_document(SP<TextBuffer> buffer, const_substring syntax);
+    bool is_finished() const;
     bool save_under(const std::string& path, px_window_t* window);
     bool write_file(px_window_t* window);
 

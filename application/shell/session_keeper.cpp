@@ -91,7 +91,7 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
         return false;
     }
     for (edit_window* editor : windows->editors())
-        editor->run_close_callbacks();
+        editor->run_close_callbacks_of_finished();
     return true;
 }
 

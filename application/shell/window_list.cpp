@@ -45,6 +45,32 @@ bool wants_gpu_buffer(const settings& preferences)
     });
 }
 
+// A process that waits for the files of its request. It must not wait for good when one of them is never reported.
+class waiting_sender
+{
+public:
+    waiting_sender(void (*on_file_closed)(void*), void* argument, size_t files)
+        : on_file_closed(on_file_closed), argument(argument), unreported(files)
+    {}
+    waiting_sender(const waiting_sender&) = delete;
+    ~waiting_sender()
+    {
+        if (unreported > 0)
+            px_hang_up(argument);
+    }
+
+    void report_closed_file()
+    {
+        unreported--;
+        on_file_closed(argument);
+    }
+
+private:
+    void (*const on_file_closed)(void*);
+    void* const argument;
+    size_t unreported;
+};
+
 } // namespace
 
 window_list::window_list(px_file_system* file_system, catalogue* packages, settings_loader* loader,
@@ -194,10 +220,10 @@ void window_list::window_focused()
 
 void window_list::handle_command_line(const command_line& cl, void (*on_file_closed)(void*), void* argument)
 {
-    open_command_line(*this, cl, [on_file_closed, argument] {
-        if (on_file_closed)
-            on_file_closed(argument);
-    });
+    if (!on_file_closed)
+        return open_command_line(*this, cl, [] {});
+    const auto sender = std::make_shared<waiting_sender>(on_file_closed, argument, cl.files.size());
+    open_command_line(*this, cl, [sender] { sender->report_closed_file(); });
 }
 
 void window_list::handle_command_line_blob(size_t size, const char* data, void (*on_file_closed)(void*), void* argument)

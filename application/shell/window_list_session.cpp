@@ -122,6 +122,7 @@ void window_list::update_session_settings()
 void window_list::on_destroyed(window* lost)
 {
     coming_back.push_back(write_window(lost, edit_window::open_files_and_all_contents));
+    edit_window::of(lost)->run_close_callbacks_of_finished();
     std::erase(windows, lost);
     const auto restore = [] {
         if (g_window_list)

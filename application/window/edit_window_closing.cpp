@@ -26,6 +26,13 @@ std::vector<SP<sheet>> held(const std::vector<sheet*>& sheets)
     return { sheets.begin(), sheets.end() };
 }
 
+std::vector<SP<sheet>> all_sheets(const edit_window& w)
+{
+    std::vector<SP<sheet>> members = held(w.get_sheets());
+    std::ranges::copy(w.sheets().get_transient_sheets(), std::back_inserter(members));
+    return members;
+}
+
 // A file that another program has taken away does not come back because some other document is saved.
 bool is_for_saving(const SP<sheet>& tab)
 {
@@ -142,9 +149,12 @@ void edit_window::close_window()
 bool edit_window::can_close(bool hot_exit, session_data what)
 {
     const SP<control> keep = hold();
-    if (project().write_workspace(what) && hot_exit && what == open_files_and_contents)
-        return can_close_oversized_sheets();
-    return ask_about_sheets(*this, [](const sheet&) { return true; });
+    if (!project().write_workspace(what) || !hot_exit || what != open_files_and_contents)
+        return ask_about_sheets(*this, [](const sheet&) { return true; });
+    if (!can_close_oversized_sheets())
+        return false;
+    run_close_callbacks_of_finished();
+    return true;
 }
 
 bool edit_window::can_close_oversized_sheets()
@@ -154,9 +164,14 @@ bool edit_window::can_close_oversized_sheets()
 
 void edit_window::run_close_callbacks()
 {
-    for (const auto& members : { held(get_sheets()), held(sheets().get_transient_sheets()) })
-        for (const SP<sheet>& member : members)
-            as_text_sheet(member.get())->run_on_close_callbacks();
+    for (const SP<sheet>& member : all_sheets(*this))
+        as_text_sheet(member.get())->run_on_close_callbacks();
+}
+
+void edit_window::run_close_callbacks_of_finished()
+{
+    for (const SP<sheet>& member : all_sheets(*this))
+        as_text_sheet(member.get())->run_on_close_callbacks_if_finished();
 }
 
 void edit_window::on_pre_close(sheet* closing)

@@ -4,6 +4,7 @@
 #include "base/editor_socket.h"
 #include "base/file.h"
 #include "base/log.h"
+#include "px/application.h"
 #include "px/main_queue.h"
 
 #include <sys/socket.h>
@@ -158,4 +159,9 @@ void post_file_closed(void* connection)
 {
     if (const auto found = g_connections.find(reinterpret_cast<uintptr_t>(connection)); found != g_connections.end())
         found->second.announce_closed_file();
+}
+
+void px_hang_up(void* argument)
+{
+    g_connections.erase(reinterpret_cast<uintptr_t>(argument));
 }

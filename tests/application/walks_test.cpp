@@ -187,11 +187,20 @@ TEST_F(Walk, CorvStartsTheEditorAndWaitsForItsDocuments)
         EXPECT_TRUE(title_becomes("Event Tester"));
     }
 
-    // A quit releases it too.
+    // A quit releases it too, but it fails when the text is not saved.
+    home.write("list", "old");
     const auto until_quit = launch("corv", "--wait message");
     ASSERT_TRUE(title_becomes("~/message"));
+    type_over("newer");
+    xdotool("key ctrl+s");
+    ASSERT_TRUE(file_becomes("message", "newer"));
+    const auto for_nothing = launch("corv", "--wait list");
+    ASSERT_TRUE(title_becomes("~/list"));
+    type_over("unsaved");
+    ASSERT_TRUE(title_becomes("~/list •"));
     xdotool("key ctrl+q");
     EXPECT_EQ(until_quit->exit_status(), 0) << until_quit->output();
+    EXPECT_EQ(for_nothing->exit_status(), 1) << for_nothing->output();
     run_command("flock --wait 60 '" + home / data_file("Editor.lock") + "' true");
 
     // However long the user looks at a message of the start.

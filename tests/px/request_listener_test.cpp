@@ -3,6 +3,7 @@
 #include "base/editor_client.h"
 #include "base/editor_socket.h"
 #include "base/file.h"
+#include "px/application.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/main_loop.h"
 #include "tests/support/temp_dir.h"
@@ -90,6 +91,17 @@ TEST_F(RequestListener, ALateReplyReachesNobodyElse)
     int32_t replies[3] = {};
     EXPECT_EQ(recv(second.get(), replies, sizeof replies, MSG_DONTWAIT), 8);
     EXPECT_THAT(replies, ElementsAre(request_taken, 2, 0));
+}
+
+TEST_F(RequestListener, WhoeverIsHungUpOnFailsAndWaitsNoLonger)
+{
+    editor_client client(dir.path());
+    ASSERT_TRUE(outcome_of(std::async(std::launch::async, [&] { return client.connect() && client.send({ 7 }); })));
+    ASSERT_TRUE(receive(1));
+    post_file_closed(connections[0]);
+    post_obeyed(connections[0]);
+    px_hang_up(connections[0]);
+    EXPECT_FALSE(client.wait_for_closed_files(2));
 }
 
 TEST_F(RequestListener, BadSendersDisturbNobody)

@@ -82,6 +82,23 @@ TEST_F(OpenRequests, EveryEntryIsReportedClosedOnce)
     EXPECT_EQ(closed, 5);
 }
 
+TEST_F(OpenRequests, WhatComesBackIsReportedClosedOnlyWhenItIsSaved)
+{
+    const std::string project = home.write("p.corvane-project", "{}");
+    start();
+    run("new_window");
+    windows().open_project(project);
+    for (const auto& [leave, reported] : { std::pair<std::function<void()>, int>{ [&] { run("close_project"); }, 1 },
+                                           { [&] { EXPECT_TRUE(windows().can_quit()); }, 2 } })
+    {
+        request({ .files = { home.write("saved", "text"), home.write("unsaved", "text") } });
+        run("insert {'characters': 'more'}");
+        leave();
+        EXPECT_EQ(closed, reported);
+    }
+    EXPECT_EQ(dialogs.shown, std::vector<std::string>{});
+}
+
 TEST_F(OpenRequests, TheDesktopsDocumentsAreNotOpenedTwice)
 {
     const std::string a = home.write("a", ""), b = home.write("b", ""), c = home.write("c", "");
