@@ -32,7 +32,7 @@ value contents_of(const TextBuffer& buffer)
 }
 
 // The file's path is empty when there is none.
-value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool with_contents)
+value_map buffer_entry(const TextBuffer& buffer, const std::string& file)
 {
     const auto options = make_sp<settings>();
     buffer.writeSessionOptions(options);
@@ -44,17 +44,19 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
         entry["encoding_is_chosen"] = true;
     if (format.encoding != FileEncoding::Undefined)
         set_child(entry, "encoding", fileEncodingDescription(format.encoding));
+    if (has_text_of_its_own(buffer))
+        entry["changed_since"] = buffer.lastSave(); // with which the auto_save_writer finds what it has of the text
+    return entry;
+}
 
-    if (!has_text_of_its_own(buffer))
-        return entry;
-    entry["changed_since"] = buffer.lastSave(); // with which the auto_save_writer finds what it has of the text
-    if (!with_contents)
-        return entry;
+void add_contents(const TextBuffer& buffer, value_map* to)
+{
+    value_map& entry = *to;
     const std::wstring* const restored = buffer.pendingContents();
     // The other settings count only for a text of this length.
     entry["settings"].as_map()["buffer_size"] = restored ? std::ssize(*restored) : buffer.size();
     entry["contents"] = contents_of(buffer);
-    if (!file.empty() && file_source(buffer))
+    if (entry.contains("file") && file_source(buffer))
     {
         entry["file_size"] = file_source(buffer)->fileInfo.size;
         entry["file_write_time"] = file_source(buffer)->fileInfo.mtime;
@@ -65,7 +67,6 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file, bool w
         if (buffer.source()->isGone() && !buffer.isEdited())
             entry["file_is_gone"] = true;
     }
-    return entry;
 }
 
 value_map view_options(const sheet_controls& controls)
@@ -94,7 +95,18 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
     const std::string file = base_folder.empty() ? path : make_relative_path(base_folder, path).str();
     const auto [indexed, is_first] = buffer_index->try_emplace(&get_buffer(), int(buffer_index->size()));
     if (is_first)
-        buffers->push_back(buffer_entry(get_buffer(), file, with_contents));
+    {
+        buffers->push_back(buffer_entry(get_buffer(), file));
+        if (with_contents && has_text_of_its_own(get_buffer()))
+            add_contents(get_buffer(), &buffers->back().as_map());
+    }
+    // Once told that it has closed, whoever waits for it may delete its file. A look at that shows whether they have.
+    if (!on_close.empty() && is_finished() && !path.empty() && get_buffer().size() > 0)
+    {
+        value_map& entry_of_document = (*buffers)[size_t(indexed->second)].as_map();
+        add_contents(get_buffer(), &entry_of_document);
+        entry_of_document["file_is_gone"] = true;
+    }
 
     (*entry)["type"] = "text";
     (*entry)["settings"] = view_options(*controls);

@@ -110,6 +110,25 @@ TEST_F(Session, ATabComesBackAtItsPlaceAfterAChangeOfTheFontThatItDidNotSee)
     EXPECT_EQ(first_row_in_view(later), 200);
 }
 
+// Once told that it has closed, they may delete it.
+TEST_F(Session, ASavedTextOutlivesAFileThatSomebodyWaitsFor)
+{
+    editor_fixture f;
+    f.open("piped", "precious")->add_on_close([] {});
+    for (const edit_window::session_data what : { edit_window::open_files, edit_window::open_files_and_contents })
+    {
+        const value_map session = session_of(*f.editor, what);
+        const edit_window& with_file = *restore(f, session).editor;
+        EXPECT_TRUE(run_until([&] { return describe_tabs(with_file) == "[piped]"; }));
+
+        std::filesystem::rename(f.files / "piped", f.files / "away");
+        const edit_window& without = *restore(f, session).editor;
+        EXPECT_EQ(describe_tabs(without), "[piped*]");
+        EXPECT_EQ(texts_of(without), lines{ "|precious" });
+        std::filesystem::rename(f.files / "away", f.files / "piped");
+    }
+}
+
 TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
 {
     using namespace std::string_literals;
