@@ -26,6 +26,12 @@ GtkWindow* focused_dialog()
     return found;
 }
 
+// Unlike its address, that of the next dialog differs.
+Window id_of(GtkWindow* window)
+{
+    return gdk_x11_window_get_xid(gtk_widget_get_window(GTK_WIDGET(window)));
+}
+
 // Those that are on the screen, from first to last.
 std::vector<GtkWidget*> widgets_in(GtkWidget* root)
 {
@@ -74,16 +80,17 @@ protected:
 
     // Each step waits for the keys of the one before to be up, and for another dialog to have the focus and be ready.
     // It looks now and then, since a loop of its own would keep that of the earlier dialog from returning.
-    void user_does(std::vector<step> steps, GtkWindow* previous = nullptr)
+    void user_does(std::vector<step> steps, Window previous = None)
     {
         const auto take_step = [=, this] {
             GtkWindow* dialog = focused_dialog();
-            if (is_pressing() || !dialog || dialog == previous || is_listing(dialog))
+            if (is_pressing() || !dialog || id_of(dialog) == previous || is_listing(dialog))
                 return user_does(steps, previous);
             look();
+            const Window current = id_of(dialog);
             steps.front()();
             if (steps.size() > 1)
-                user_does({ steps.begin() + 1, steps.end() }, dialog);
+                user_does({ steps.begin() + 1, steps.end() }, current);
         };
         px_set_timeout(take_step, 10);
     }
@@ -175,8 +182,7 @@ TEST_F(Dialogs, OneWhoseWindowAnotherProgramDestroysIsCancelled)
         std::string path = "untouched";
         const step destroy_file_dialog = [&] {
             GtkWindow* behind = gtk_window_get_transient_for(focused_dialog());
-            const auto id = gdk_x11_window_get_xid(gtk_widget_get_window(GTK_WIDGET(behind)));
-            xdotool("windowclose " + std::to_string(id));
+            xdotool("windowclose " + std::to_string(id_of(behind)));
             press("key Escape");
         };
         user_does({ keys("Return"), destroy_file_dialog, destroy });
@@ -433,6 +439,23 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
     press("key --delay 0 q Return d q Return d q Return d");
     EXPECT_TRUE(run_until([&] { return unfinished_at_next_key.size() == 3; }));
     EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
+}
+
+TEST_F(Dialogs, WhatIsTypedInAnotherWindowIsNotForTheTextBehindAMessage)
+{
+    plain_text text;
+    recording_window other, window;
+    window.input_client = &text;
+    other.show();
+    window.show();
+    user_does({ [&] {
+        const std::string message = std::to_string(id_of(focused_dialog()));
+        press("key a windowfocus " + other.id() + " key b windowfocus " + message + " key c Escape d");
+    } });
+    px_show_message(window, "News");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "up d") > 0; }));
+    std::erase_if(window.log, [](const std::string& line) { return !line.starts_with("down "); });
+    EXPECT_THAT(window.log, ElementsAre("down a", "down c", "down d"));
 }
 
 TEST_F(Dialogs, OneIsOpenAtATime)
