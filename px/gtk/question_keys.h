@@ -4,9 +4,8 @@
 // - Escape, Alt with the letter of a button, and the mouse always answer.
 // - Enter, Tab and, where there is a choice, left and right do so until something has been typed. A question's default
 //   button destroys nothing, so an Enter that was typed on does no harm either.
-// - A shortcut that edits the text or moves its caret is typing too. Any other does nothing, and what follows is
-// dropped
-//   where it may have led elsewhere.
+// - A shortcut that edits the text or moves its caret is typing too. Any other does nothing, and if it may have led
+//   elsewhere, what follows is dropped.
 #pragma once
 
 #include "px/gtk/event_gate.h"
