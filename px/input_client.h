@@ -24,6 +24,7 @@ struct px_range_t
 enum class px_shortcut_use
 {
     other,  // perhaps leads elsewhere
+    closes, // it, or all
     begins, // a sequence of keys
     edits,  // or moves the caret
     stays,  // typing goes on in the same place

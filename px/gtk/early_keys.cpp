@@ -102,13 +102,27 @@ void deliver_to_focus(GdkEvent* key)
     px_set_timeout([] { g_keys_with_work_left--; }, 0);
 }
 
+// A text may never be read. Whoever closes it or quits gives up what was typed for it when that has taken very long.
+void close_unread_in_time(px_input_client* text, const GdkEvent& key)
+{
+    if (text->takes_keys() || !is_shortcut(key.key) || text->use_of(translate_key(key.key)) != px_shortcut_use::closes)
+        return;
+    px_run_after_typing([text = text->lifetime(), key = std::make_shared<event_ptr>(gdk_event_copy(&key))] {
+        const px_input_client* unread = text.lock().get();
+        if (unread && unread == text_in_front() && forget_typing(unread))
+            deliver_to_focus(key->get());
+    });
+}
+
 bool wait_for_text(const GdkEvent& key)
 {
     px_input_client* text = text_in_front();
     if (!text || is_ready_for_keys(text))
         return false;
-    if (key.key.keyval != GDK_KEY_Escape || !stop_awaited_work(text))
-        keep_until_ready(text, key);
+    if (key.key.keyval == GDK_KEY_Escape && stop_awaited_work(text))
+        return true;
+    keep_until_ready(text, key);
+    close_unread_in_time(text, key);
     return true;
 }
 
@@ -153,7 +167,8 @@ bool leaves_unread_text(const GdkEventKey& key)
     px_input_client* text = text_in_front();
     if (!text || text->takes_keys() || !is_shortcut(key) || px_has_typing_waiting(text))
         return false;
-    return text->use_of(translate_key(key)) == px_shortcut_use::other;
+    const px_shortcut_use use = text->use_of(translate_key(key));
+    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
 }
 
 void await_focus(GtkWindow* window, int patience_ms)

@@ -85,9 +85,8 @@ px_awaited_work::px_awaited_work(px_input_client* text, std::function<void()> st
 
 px_awaited_work::~px_awaited_work()
 {
-    const bool has_no_outcome = std::erase(g_awaited, work.get()) > 0;
-    if (const auto kept = find_kept_for(work->text.lock().get()); has_no_outcome && kept != g_until_ready.end())
-        g_until_ready.erase(kept);
+    if (std::erase(g_awaited, work.get()) > 0)
+        forget_typing(work->text.lock().get());
 }
 
 void px_awaited_work::release_keys()
@@ -132,6 +131,11 @@ bool px_has_typing_waiting(const px_input_client* text)
 bool is_typing_waiting()
 {
     return std::ranges::any_of(g_until_ready, [](const kept_typing& kept) { return !kept.text.expired(); });
+}
+
+bool forget_typing(const px_input_client* text)
+{
+    return std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; }) > 0;
 }
 
 void keep_past_dialogs(px_input_client* text, const GdkEvent& key)

@@ -18,6 +18,8 @@ bool is_ready_for_keys(px_input_client* text);
 // Until then. It gets them wherever the focus is, before anything else can move its caret.
 void keep_until_ready(px_input_client* text, const GdkEvent& key);
 bool is_typing_waiting();
+// False when there was none.
+bool forget_typing(const px_input_client* text);
 bool is_work_awaited();
 // False when there is none.
 bool stop_awaited_work(const px_input_client* text);

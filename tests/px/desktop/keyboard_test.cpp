@@ -296,6 +296,24 @@ TEST_F(Keyboard, AShortcutLeavesATextThatTakesLongUnlessSomethingWasTypedForIt)
     EXPECT_THAT(presses(), ElementsAre("down ctrl+w", "down ctrl+q"));
 }
 
+TEST_F(Keyboard, WhatClosesATextWaitsForItButNotForEver)
+{
+    text.is_read = false;
+    xdotool("key a ctrl+w b");
+    EXPECT_THAT(presses(), IsEmpty());
+    px_set_timeout([&] { text.is_read = true; }, 0);
+    ASSERT_TRUE(run_until([&] { return text.str() == "ab"; }));
+    EXPECT_THAT(presses(), ElementsAre("down a", "character a", "down ctrl+w", "down b", "character b"));
+
+    window->forget();
+    text.is_read = false;
+    xdotool("key c ctrl+w d");
+    EXPECT_TRUE(run_until([&] { return !presses().empty(); }));
+    text.is_read = true;
+    EXPECT_THAT(press("e"), ElementsAre("down e", "character e"));
+    EXPECT_EQ(text.str(), "abe");
+}
+
 TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)
 {
     text.is_read = false;
