@@ -178,14 +178,35 @@ void await_focus(GtkWindow* window, int patience_ms)
     px_set_timeout(deliver_early_keys, patience_ms);
 }
 
-// GDK drops the keys for a window that has gone, unless it has read them before.
-void read_events_so_far(GdkDisplay* display)
+std::vector<event_ptr> take_events_so_far(GdkDisplay* display)
 {
+    gdk_display_sync(display);
     std::vector<event_ptr> events;
     while (event_ptr event{ gdk_display_get_event(display) })
         events.push_back(std::move(event));
-    for (const event_ptr& event : events)
-        gdk_display_put_event(display, event.get());
+    return events;
+}
+
+// A click in one of the windows, or another one that has got the focus.
+bool turns_elsewhere(const event_ptr& event)
+{
+    const px_window_t* window = window_of(event->any.window);
+    return window && (event->type == GDK_BUTTON_PRESS ||
+                      (is_focus_change(event) && event->focus_change.in && window != get_current_window()));
+}
+
+// The button may still be down. What follows is for the question, and the click would never end.
+void end_last_click(std::vector<event_ptr>* events)
+{
+    const auto is_button = [](const event_ptr& event) {
+        return event->type == GDK_BUTTON_PRESS || event->type == GDK_BUTTON_RELEASE;
+    };
+    const auto last = std::ranges::find_if(*events | std::views::reverse, is_button);
+    if (last == events->rend() || (*last)->type == GDK_BUTTON_RELEASE)
+        return;
+    event_ptr release(gdk_event_copy(last->get()));
+    release->type = GDK_BUTTON_RELEASE;
+    events->push_back(std::move(release));
 }
 
 } // namespace
@@ -225,6 +246,33 @@ void deliver_early_keys()
 bool has_early_press()
 {
     return std::ranges::any_of(g_early_input, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
+}
+
+turned_input take_input_if_turned()
+{
+    GdkDisplay* display = gdk_display_get_default();
+    std::vector<event_ptr> events = take_events_so_far(display);
+    const bool has_turned =
+        std::ranges::any_of(g_early_input, turns_elsewhere) || std::ranges::any_of(events, turns_elsewhere);
+    for (event_ptr& event : events)
+        if (has_turned && (is_input(*event) || is_focus_change(event)))
+            g_early_input.push_back(std::move(event));
+        else
+            gdk_display_put_event(display, event.get());
+    if (!has_turned)
+        return {};
+
+    const auto turn = std::ranges::find_if(g_early_input, turns_elsewhere);
+    turned_input input{ { std::make_move_iterator(g_early_input.begin()), std::make_move_iterator(turn) },
+                        { std::make_move_iterator(turn), std::make_move_iterator(g_early_input.end()) } };
+    g_early_input.clear();
+    // GTK is to know at any time where the focus is.
+    for (const auto* part : { &input.before, &input.since })
+        for (const event_ptr& event : *part)
+            if (is_focus_change(event))
+                g_early_input.emplace_back(gdk_event_copy(event.get()));
+    end_last_click(&input.since);
+    return input;
 }
 
 void run_after_early_keys(std::function<void()> request)
@@ -272,7 +320,8 @@ void pass_focus_on(GtkWindow* closing, GtkWindow* next)
         gdk_x11_display_error_trap_pop_ignored(display);
         await_focus(next);
     }
-    // Until the server has moved the focus, it sends keys to the window that closes.
-    gdk_display_sync(display);
-    read_events_so_far(display);
+    // Until the server has moved the focus, it sends keys to the window that closes. GDK drops them with that, unless
+    // it has read them before.
+    for (const event_ptr& event : take_events_so_far(display))
+        gdk_display_put_event(display, event.get());
 }

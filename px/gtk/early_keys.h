@@ -2,9 +2,11 @@
 // it is meant for has the focus and can take it.
 #pragma once
 
+#include "px/gtk/event_gate.h"
 #include "px/gtk/native_window.h"
 
 #include <functional>
+#include <vector>
 
 // Delivers the key, now or later.
 void take_key(GdkEvent* event);
@@ -15,6 +17,14 @@ void take_pointer_or_focus(GdkEvent* event);
 void deliver_early_keys();
 // Whether a press is among them.
 bool has_early_press();
+// For a question that is about to open: what has been done so far by somebody who has already turned to something else,
+// with a click or to another window. Empty when they have stayed, since they may have answered ahead.
+struct turned_input
+{
+    std::vector<event_ptr> before;
+    std::vector<event_ptr> since;
+};
+turned_input take_input_if_turned();
 // For a request to close or to quit: what was typed before it is still for the text, also for one that is being read.
 // Runs at once when none waits.
 void run_after_early_keys(std::function<void()> request);

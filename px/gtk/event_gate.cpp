@@ -22,11 +22,6 @@ bool is_pointer(GdkEventType type)
            type == GDK_BUTTON_RELEASE || type == GDK_MOTION_NOTIFY || type == GDK_SCROLL;
 }
 
-bool is_input(GdkEventType type)
-{
-    return type == GDK_KEY_PRESS || type == GDK_KEY_RELEASE || is_pointer(type);
-}
-
 // What a hold is waiting for comes with these.
 bool is_data_transfer(GdkEventType type)
 {
@@ -82,14 +77,19 @@ void install_event_gate()
     gdk_event_handler_set(on_event, nullptr, nullptr);
 }
 
+bool is_input(const GdkEvent& event)
+{
+    return is_key(event) || is_pointer(event.type);
+}
+
 void deliver_to_gtk(GdkEvent* event)
 {
-    if (is_input(event->type))
+    if (is_input(*event))
     {
         paint_overdue_frame();
         request_pre_sleep(); // the wait for the next frame counts from here
     }
-    const GdkEvent* outer = std::exchange(g_current_event, is_input(event->type) ? event : nullptr);
+    const GdkEvent* outer = std::exchange(g_current_event, is_input(*event) ? event : nullptr);
     gtk_main_do_event(event);
     g_current_event = outer;
     if (event->type == GDK_KEY_PRESS && !work_hold::active())

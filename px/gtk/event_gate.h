@@ -17,6 +17,8 @@ inline bool is_key(const GdkEvent& event)
 {
     return event.type == GDK_KEY_PRESS || event.type == GDK_KEY_RELEASE;
 }
+// Of the keyboard or the pointer.
+bool is_input(const GdkEvent& event);
 
 // For events that have been held back.
 void deliver_to_gtk(GdkEvent* event);

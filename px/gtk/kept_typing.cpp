@@ -31,7 +31,7 @@ struct kept_typing
 // Never destroyed, like the windows.
 auto& g_awaited = *new std::vector<awaited_work*>;
 auto& g_until_ready = *new std::vector<kept_typing>;
-auto& g_past_dialogs = *new kept_typing;
+auto& g_past_dialogs = *new input_past_dialogs;
 
 auto find_kept_for(const px_input_client* text)
 {
@@ -59,9 +59,29 @@ std::vector<px_event_t> compose(const std::vector<event_ptr>& keys)
     return typed;
 }
 
-void insert_before(std::deque<event_ptr>* later, std::vector<event_ptr> keys)
+void insert_before(std::deque<event_ptr>* later, std::vector<event_ptr> events)
 {
-    later->insert(later->begin(), std::move_iterator(keys.begin()), std::move_iterator(keys.end()));
+    later->insert(later->begin(), std::move_iterator(events.begin()), std::move_iterator(events.end()));
+}
+
+void append(std::vector<event_ptr>* events, std::vector<event_ptr> more)
+{
+    std::ranges::move(more, std::back_inserter(*events));
+}
+
+px_input_client* text_in(const std::weak_ptr<px_window_t>& window)
+{
+    const window_share open = if_open(window);
+    return open ? open->handler->get_input_client() : nullptr;
+}
+
+// Wherever the focus is.
+void type_into(px_input_client* text, const std::vector<event_ptr>& keys)
+{
+    if (is_ready_for_keys(text))
+        return text->take_typing(compose(keys));
+    for (const event_ptr& key : keys)
+        keep_until_ready(text, *key);
 }
 
 } // namespace
@@ -138,32 +158,42 @@ bool forget_typing(const px_input_client* text)
     return std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; }) > 0;
 }
 
-void keep_past_dialogs(px_input_client* text, const GdkEvent& key)
+void keep_past_dialogs(input_past_dialogs input)
 {
-    if (g_past_dialogs.text.lock().get() != text)
-        g_past_dialogs = { text->lifetime(), {} };
-    g_past_dialogs.keys.emplace_back(gdk_event_copy(&key));
+    append(&g_past_dialogs.since_turn, std::move(input.since_turn));
+    if (input.typed.empty())
+        return;
+    if (g_past_dialogs.text.lock() != input.text.lock())
+        g_past_dialogs.typed.clear();
+    g_past_dialogs.window = input.window;
+    g_past_dialogs.text = input.text;
+    append(&g_past_dialogs.typed, std::move(input.typed));
+}
+
+std::vector<event_ptr> take_back_since_turn()
+{
+    return std::exchange(g_past_dialogs.since_turn, {});
 }
 
 void type_past_dialogs()
 {
-    const kept_typing kept = std::exchange(g_past_dialogs, {});
-    px_input_client* text = kept.text.lock().get();
-    if (!text || text != focused_text())
-        return;
-    if (is_ready_for_keys(text))
-        return text->take_typing(compose(kept.keys));
-    for (const event_ptr& key : kept.keys)
-        keep_until_ready(text, *key);
+    const std::vector<event_ptr> typed = std::exchange(g_past_dialogs.typed, {});
+    px_input_client* text = g_past_dialogs.text.lock().get();
+    if (!typed.empty() && text && text == text_in(g_past_dialogs.window))
+        type_into(text, typed);
 }
 
-void return_typing(std::deque<event_ptr>* keys)
+void return_typing(std::deque<event_ptr>* events)
 {
-    if (!g_past_dialogs.keys.empty() && !gtk_grab_get_current() && !is_dialog_open())
+    if (!gtk_grab_get_current() && !is_dialog_open())
     {
-        kept_typing kept = std::exchange(g_past_dialogs, {});
-        if (!kept.text.expired() && kept.text.lock().get() == focused_text())
-            insert_before(keys, std::move(kept.keys));
+        std::vector<event_ptr> since_turn = take_back_since_turn();
+        std::erase_if(since_turn, [](const event_ptr& event) { return !is_input(*event); }); // old news of the focus
+        insert_before(events, std::move(since_turn));
+        px_input_client* text = g_past_dialogs.text.lock().get();
+        if (text && text == focused_text())
+            insert_before(events, std::exchange(g_past_dialogs.typed, {}));
+        type_past_dialogs();
     }
 
     const auto is_due = [](const kept_typing& kept) {
@@ -179,7 +209,7 @@ void return_typing(std::deque<event_ptr>* keys)
         g_until_ready.erase(due);
         px_input_client* text = kept.text.lock().get();
         if (text && text == text_in_front())
-            insert_before(keys, std::move(kept.keys));
+            insert_before(events, std::move(kept.keys));
         else if (text)
             text->take_typing(compose(kept.keys));
     }

@@ -7,6 +7,7 @@
 #include <deque>
 
 class px_input_client;
+struct px_window_t;
 
 // The text that has the keys. Null when that is something else, or a dialog or a menu is open.
 px_input_client* text_in_front();
@@ -24,10 +25,19 @@ bool is_work_awaited();
 // False when there is none.
 bool stop_awaited_work(const px_input_client* text);
 
-// For the focused text, until no dialog is open. If another one has the focus then, they are dropped.
-void keep_past_dialogs(px_input_client* text, const GdkEvent& key);
+// What somebody has done at a question that was not for it. It waits until no dialog is open.
+struct input_past_dialogs
+{
+    std::weak_ptr<px_window_t> window;
+    std::weak_ptr<px_input_client> text;
+    std::vector<event_ptr> typed;      // for that text; dropped when its window shows another one by then
+    std::vector<event_ptr> since_turn; // after they had turned to something else
+};
+void keep_past_dialogs(input_past_dialogs input);
+// For the next question: it comes before what is done at that.
+std::vector<event_ptr> take_back_since_turn();
 // For a quit, which answers the dialogs itself: the text gets them now.
 void type_past_dialogs();
 
 // Hands over what can be. The keys for the text in front go before the others.
-void return_typing(std::deque<event_ptr>* keys);
+void return_typing(std::deque<event_ptr>* events);

@@ -154,6 +154,9 @@ int modal_dialog::ask(question_keys::side_arrows arrows)
     if (!await_turn())
         return GTK_RESPONSE_CANCEL;
     const question_keys keys(GTK_WINDOW(dialog), arrows);
+    // In sight, and the focus goes back there.
+    if (px_window_t* window = keys.window_turned_to())
+        gtk_window_set_transient_for(GTK_WINDOW(dialog), window->toplevel);
     gtk_window_set_mnemonics_visible(GTK_WINDOW(dialog), true); // the letters that answer at any time
     return await_answer();
 }

@@ -279,6 +279,16 @@ px_window_t* get_current_window()
     return last != g_open_windows.end() && (*last)->focus_serial ? last->get() : nullptr;
 }
 
+px_window_t* window_of(GdkWindow* native)
+{
+    GdkWindow* const toplevel = native ? gdk_window_get_toplevel(native) : nullptr;
+    const auto is_there = [=](const window_share& w) {
+        return toplevel && gtk_widget_get_window(GTK_WIDGET(w->toplevel)) == toplevel;
+    };
+    const auto found = std::ranges::find_if(g_open_windows, is_there);
+    return found != g_open_windows.end() ? found->get() : nullptr;
+}
+
 GtkWindow* toplevel_of(px_window_t* window)
 {
     return window ? window->toplevel : nullptr;

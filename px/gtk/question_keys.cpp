@@ -1,10 +1,11 @@
 #include "px/gtk/question_keys.h"
 
-#include "px/gtk/kept_typing.h"
+#include "px/gtk/early_keys.h"
 #include "px/gtk/key_translation.h"
 #include "px/input_client.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -43,14 +44,28 @@ std::weak_ptr<px_input_client> current_text()
 } // namespace
 
 question_keys::question_keys(GtkWindow* question, side_arrows arrows)
-    : question(question), arrows(arrows), outer(std::exchange(g_question, this)), window(current_window()),
-      text(current_text())
-{}
+    : question(question), arrows(arrows),
+      outer(std::exchange(g_question, this)), aside{ current_window(), current_text(), {}, {} }
+{
+    // Behind a file dialog there is nothing to turn to.
+    if (gtk_grab_get_current())
+        return;
+    aside.since_turn = take_back_since_turn();
+    turned_input input = take_input_if_turned();
+    std::erase_if(input.before, [](const event_ptr& e) { return e->type != GDK_KEY_PRESS || e->key.is_modifier; });
+    put_aside(std::move(input.before));
+    std::ranges::move(input.since, std::back_inserter(aside.since_turn));
+}
 
 question_keys::~question_keys()
 {
     hand_over_typing();
     g_question = outer;
+}
+
+px_window_t* question_keys::window_turned_to() const
+{
+    return aside.since_turn.empty() ? nullptr : window_of(aside.since_turn.back()->any.window);
 }
 
 bool question_keys::keep_from_question(GdkEvent* key)
@@ -69,14 +84,20 @@ void question_keys::take_click(const GdkEventButton& click)
 {
     if (g_question && click.window &&
         gdk_window_get_toplevel(click.window) == gtk_widget_get_window(GTK_WIDGET(g_question->question)))
-        g_question->hand_over_typing();
+        g_question->put_typing_aside();
+}
+
+bool question_keys::has_typed_on() const
+{
+    return std::ranges::any_of(typed, is_typing) ||
+           std::ranges::any_of(aside.since_turn, [](const event_ptr& e) { return is_key(*e) && is_letter(e); });
 }
 
 bool question_keys::is_answer(const GdkEventKey& key) const
 {
     if (key.keyval == GDK_KEY_Escape)
         return true;
-    if (std::ranges::any_of(typed, is_typing))
+    if (has_typed_on())
         return false;
     switch (key.keyval)
     {
@@ -95,31 +116,42 @@ bool question_keys::is_answer(const GdkEventKey& key) const
 bool question_keys::keep(GdkEvent* event)
 {
     // The question keeps the other windows waiting, but no key that was pressed there is meant for it, or for its text.
-    const px_window_t* now = get_current_window();
-    if (now && now != window.lock().get() && event->key.window == gtk_widget_get_window(GTK_WIDGET(now->toplevel)))
-        return true;
-
-    event_ptr key(gdk_event_copy(event));
-    if (!is_shortcut(event->key) && is_answer(event->key))
+    const px_window_t* pressed_in = window_of(event->key.window);
+    const bool is_elsewhere = pressed_in && pressed_in != aside.window.lock().get();
+    if (!is_elsewhere && !is_shortcut(event->key) && is_answer(event->key))
         return false;
-    typed.push_back(std::move(key));
-    return !may_name_button(event->key);
+    if (!is_elsewhere || !aside.since_turn.empty())
+        typed.emplace_back(gdk_event_copy(event));
+    return is_elsewhere || !may_name_button(event->key);
 }
 
-void question_keys::hand_over_typing()
+void question_keys::put_typing_aside()
 {
-    const std::vector<event_ptr> keys = std::exchange(typed, {});
-    px_input_client* client = text.lock().get();
-    if (!client || std::ranges::none_of(keys, is_letter))
+    std::vector<event_ptr> keys = std::exchange(typed, {});
+    if (std::ranges::any_of(keys, is_letter))
+        put_aside(std::move(keys));
+}
+
+void question_keys::put_aside(std::vector<event_ptr> keys)
+{
+    px_input_client* client = aside.text.lock().get();
+    if (!client)
         return;
-    for (const event_ptr& key : keys)
+    for (event_ptr& key : keys)
     {
         const px_shortcut_use use = !is_shortcut(key->key)      ? px_shortcut_use::edits
                                     : may_name_button(key->key) ? px_shortcut_use::other
                                                                 : client->use_of(translate_key(key->key));
         if (use == px_shortcut_use::edits)
-            keep_past_dialogs(client, *key);
+            (aside.since_turn.empty() ? aside.typed : aside.since_turn).push_back(std::move(key));
         else if (use != px_shortcut_use::stays)
             break;
     }
+}
+
+void question_keys::hand_over_typing()
+{
+    put_typing_aside();
+    keep_past_dialogs(
+        { aside.window, aside.text, std::exchange(aside.typed, {}), std::exchange(aside.since_turn, {}) });
 }

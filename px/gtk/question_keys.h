@@ -6,14 +6,12 @@
 //   button destroys nothing, so an Enter that was typed on does no harm either.
 // - A shortcut that edits the text or moves its caret is typing too. Any other does nothing, and if it may have led
 //   elsewhere, what follows is dropped.
+// - Whoever had already turned to something else, with a click or to another window, before the question could open,
+//   has not answered it either. All that has its effect there when the question has closed.
 #pragma once
 
-#include "px/gtk/event_gate.h"
+#include "px/gtk/kept_typing.h"
 #include "px/gtk/native_window.h"
-
-#include <vector>
-
-class px_input_client;
 
 // Chooses the keys for one question, for as long as that is open.
 class question_keys
@@ -37,16 +35,21 @@ public:
     // For a quit, which does not wait for an answer.
     static void type_at_once();
 
+    // Where somebody has gone before the question could open. Null when they have stayed.
+    px_window_t* window_turned_to() const;
+
 private:
+    bool has_typed_on() const;
     bool is_answer(const GdkEventKey& key) const;
     bool keep(GdkEvent* key);
+    void put_typing_aside();
+    void put_aside(std::vector<event_ptr> keys);
     void hand_over_typing();
 
     GtkWindow* const question;
     const side_arrows arrows;
     question_keys* const outer; // of one that has been answered already
 
-    const std::weak_ptr<px_window_t> window;
-    const std::weak_ptr<px_input_client> text;
     std::vector<event_ptr> typed;
+    input_past_dialogs aside; // what is surely not for the question
 };

@@ -5,6 +5,7 @@
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 #include "tests/support/process.h"
+#include "tests/support/shell.h"
 #include "tests/support/temp_dir.h"
 
 #include <gdk/gdkx.h>
@@ -398,6 +399,58 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
         EXPECT_EQ(received, c.received) << c.typed;
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
         window.input_client = nullptr;
+    }
+}
+
+TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
+{
+    const auto note_clicks = [](recording_window& window) {
+        return [&window](const px_event_t& event) {
+            if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
+                window.log.push_back("down click");
+            return true;
+        };
+    };
+    const auto presses = [](std::vector<std::string> log) {
+        std::erase_if(log, [](const std::string& line) { return !line.starts_with("down "); });
+        return log;
+    };
+    const struct
+    {
+        bool to_other_window, by_click;
+        std::vector<std::string> received; // where they have gone
+    } cases[] = {
+        { false, true, { "down q", "down a", "down click", "down b", "down enter", "down c", "down d" } },
+        { true, false, { "down b", "down enter", "down c", "down d" } },
+        { true, true, { "down click", "down b", "down enter", "down c", "down d" } },
+    };
+    for (const auto& c : cases)
+    {
+        recording_window other, window;
+        plain_text text, other_text;
+        window.input_client = &text;
+        other.input_client = &other_text;
+        other.show();
+        run_shell("xdotool windowmove --sync " + other.id() + " 700 500");
+        window.show();
+        recording_window& next = c.to_other_window ? other : window;
+        const std::string turn = (c.to_other_window ? " windowfocus --sync " + next.id() : "") +
+                                 (c.by_click ? next.move_to(20, 20) + "click 1" : "");
+        other.on_event = note_clicks(other);
+        window.on_event = [&](const px_event_t& event) {
+            if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
+            {
+                run_shell("xdotool key a" + turn + " key b Return");
+                user_does({ keys("c Escape d") });
+                px_show_message(window, "News");
+            }
+            return note_clicks(window)(event);
+        };
+        press("key q");
+        EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "down d") == 1; }));
+        EXPECT_EQ(presses(next.log), c.received);
+        EXPECT_EQ(text.str(), c.to_other_window ? "a" : "");
+        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
 }
 
