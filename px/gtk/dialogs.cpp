@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "base/log.h"
 #include "base/path.h"
+#include "base/real_folder.h"
 #include "px/detail/c_ptr.h"
 #include "px/gtk/file_dialog.h"
 
@@ -79,12 +80,14 @@ std::string proposed_name(const_substring name)
     return proposed.starts_with('~') ? "./" + proposed : proposed;
 }
 
+// The dialog does not show where links lead.
 bool may_write(const file_dialog& dialog, const std::string& path)
 {
+    const std::string target = real_folder(path) + '/' + leaf_name(follow_links(path.c_str())).str();
     return !file_exists(path.c_str()) ||
            confirm(GTK_WINDOW(dialog.get()),
                    "“" + leaf_name(path).str() + "” already exists. Do you want to replace it?",
-                   "Replacing it will overwrite its contents.", "Replace");
+                   "Replacing it will overwrite the contents of " + target, "Replace");
 }
 } // namespace
 

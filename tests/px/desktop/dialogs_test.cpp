@@ -288,7 +288,8 @@ TEST_F(Dialogs, SaveProposesANameAndNeverAPath)
 TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
 {
     const px_file_filters filters = { { "Text", { "txt" } } };
-    dir.write("taken.txt", "");
+    const std::string target = dir.write("elsewhere/target", "");
+    std::filesystem::create_symlink(target, dir / "taken.txt");
     std::string path = "untouched";
     const char* name = "taken.txt.txt";
     user_does({ keys("Return"), keys("Return"), keys("alt+c") });
@@ -303,6 +304,7 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
     user_does({ change_proposal, keys("alt+r") });
     EXPECT_TRUE(px_show_save_dialog(nullptr, filters, dir.path(), "", "txt", &path));
     EXPECT_THAT(seen, testing::Contains("“taken.txt” already exists. Do you want to replace it?"));
+    EXPECT_THAT(seen, testing::Contains("Replacing it will overwrite the contents of " + target));
     EXPECT_EQ(path, dir / "taken.txt");
 }
 
