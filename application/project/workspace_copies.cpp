@@ -101,14 +101,6 @@ void part_from_file(value_map* buffer, const std::string& file)
     buffer->erase("file");
 }
 
-bool has_file(const value& sheet, const value_array& buffers)
-{
-    int index = -1;
-    const_substring file;
-    return get_child(sheet, "buffer", &index) && index >= 0 && index < std::ssize(buffers) &&
-           get_child(buffers[size_t(index)], "file", &file) && !file.empty();
-}
-
 void begin_first_save_in(const std::string& folder, value_map* sheet)
 {
     value_map options, own_settings;
@@ -119,20 +111,13 @@ void begin_first_save_in(const std::string& folder, value_map* sheet)
     (*sheet)["settings"] = std::move(options);
 }
 
-void begin_first_saves_in(const std::string& folder, const value_array& buffers, value* sheets)
-{
-    if (!sheets->is_array())
-        return;
-    for (value& sheet : sheets->as_vector())
-        if (sheet.is_map() && !has_file(sheet, buffers))
-            begin_first_save_in(folder, &sheet.as_map());
-}
-
-void begin_first_saves_in(const std::string& folder, const value_array& buffers, value_map* group)
+void begin_first_saves_in(const std::string& folder, value_map* group)
 {
     for (const char* key : { "sheets", "views" })
-        if (const auto sheets = group->find(key); sheets != group->end())
-            begin_first_saves_in(folder, buffers, &sheets->second);
+        if (const auto sheets = group->find(key); sheets != group->end() && sheets->second.is_array())
+            for (value& sheet : sheets->second.as_vector())
+                if (sheet.is_map())
+                    begin_first_save_in(folder, &sheet.as_map());
 }
 
 // Whatever no sheet shows gets a tab when the workspace is opened.
@@ -236,7 +221,7 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         return;
     for (value& group : groups->second.as_vector())
         if (group.is_map())
-            begin_first_saves_in(folder, buffers->second.as_vector(), &group.as_map());
+            begin_first_saves_in(folder, &group.as_map());
 }
 
 void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace)

@@ -168,6 +168,9 @@ TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
     } cases[] = {
         { "{}", '{' + text + R"(, "groups": [{"sheets": [)" + view + "]}]}" },
         { "{}", '{' + text + R"(, "groups": [{"views": [)" + view + "]}]}" },
+        // A path that cannot be used leaves the text without a file.
+        { "{}", "{\"buffers\": [{\"file\": \"\xFF\", \"contents\": \"theirs\"}], \"groups\": [{\"sheets\": [" + view +
+                    "]}]}" },
         { "{}", R"({"buffers": [{}], "groups": [{"sheets": [)" + view + "]}]}", "theirs" },
         { "{}", R"({"buffers": [], "groups": [{"sheets": [{"type": "text", "settings": {)" + named + R"("}}}]}]})",
           "theirs" },
