@@ -101,23 +101,24 @@ void part_from_file(value_map* buffer, const std::string& file)
     buffer->erase("file");
 }
 
-void begin_first_save_in(const std::string& folder, value_map* sheet)
+void replace_settings(const value_map& wanted, value_map* sheet)
 {
     value_map options, own_settings;
     get_child(*sheet, "settings", &options);
     get_child(options, "settings", &own_settings);
-    own_settings["default_dir"] = folder;
+    for (const auto& [name, setting] : wanted)
+        own_settings[name] = setting;
     options["settings"] = std::move(own_settings);
     (*sheet)["settings"] = std::move(options);
 }
 
-void begin_first_saves_in(const std::string& folder, value_map* group)
+void replace_settings_of_sheets(const value_map& wanted, value_map* group)
 {
     for (const char* key : { "sheets", "views" })
         if (const auto sheets = group->find(key); sheets != group->end() && sheets->second.is_array())
             for (value& sheet : sheets->second.as_vector())
                 if (sheet.is_map())
-                    begin_first_save_in(folder, &sheet.as_map());
+                    replace_settings(wanted, &sheet.as_map());
 }
 
 // Whatever no sheet shows gets a tab when the workspace is opened.
@@ -219,9 +220,16 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
     const auto groups = workspace->find("groups");
     if (is_own || groups == workspace->end() || !groups->second.is_array())
         return;
+    const value_map wanted = settings_for_strange_text(project_path);
     for (value& group : groups->second.as_vector())
         if (group.is_map())
-            begin_first_saves_in(folder, &group.as_map());
+            replace_settings_of_sheets(wanted, &group.as_map());
+}
+
+value_map settings_for_strange_text(const std::string& project_path)
+{
+    return { { "default_dir", branch_path(project_path).str() },
+             { folder_of_strange_text, project_folder(project_path) } };
 }
 
 void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace)

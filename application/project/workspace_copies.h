@@ -24,5 +24,11 @@ std::vector<value_map> read_workspace_copies(const std::string& project_path);
 void part_strange_texts_from_files(const std::string& project_path, const std::vector<value_map>& copies,
                                    value_map* workspace);
 
+// In the settings of a tab whose untitled text may be a stranger's: the folder that it belongs in, as by real_folder.
+inline constexpr char folder_of_strange_text[] = "folder_of_strange_text";
+// The settings with which the first save of such a text begins in the project's folder, and asks if a link leads it to
+// another one.
+value_map settings_for_strange_text(const std::string& project_path);
+
 // Adds the unsaved texts that the workspace lacks. An empty one becomes the newest copy as a whole.
 void add_kept_texts(const std::vector<value_map>& copies, value_map* workspace);

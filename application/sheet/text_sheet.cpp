@@ -1,5 +1,6 @@
 #include "application/sheet/text_sheet.h"
 
+#include "application/project/workspace_copies.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/file_source.h"
 #include "application/sheet/file_types.h"
@@ -8,8 +9,10 @@
 #include "base/log.h"
 #include "base/memory_arena.h"
 #include "base/path.h"
+#include "base/real_folder.h"
 #include "px/window.h"
 #include "ui/settings/setting_or.h"
+#include "ui/settings/value_conversion.h"
 #include "ui/settings/virtual_directory.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
@@ -77,6 +80,18 @@ std::string folder_for_first_save(const TextBufferView& view)
 {
     const auto own = setting_or<std::string>(*view.options(), "default_dir");
     return own.empty() ? get_virtual_current_directory() : convert_from_native_path(own);
+}
+
+// Where a save under a chosen name may go without a question, as by real_folder. The user has seen the folder in the
+// dialog, but neither a link in the place of the file nor one that has taken the place of the text's own folder.
+std::string folder_for_new_name(const std::string& path, const TextBufferView& view, FileBufferSource* previous)
+{
+    std::string known;
+    if (!previous)
+        get_child(view.options()->values, folder_of_strange_text, &known);
+    else if (!previous->newFolder().empty())
+        known = previous->folder;
+    return known.empty() ? real_folder(branch_path(path).str() + "/.") : known;
 }
 
 } // namespace
@@ -289,6 +304,7 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     auto source = std::make_unique<FileBufferSource>(fromUtf8(path), encoding);
     // The dialog has already asked about a file that is there.
     source->fileInfo = examineFile(path).value_or(file_info());
+    source->folder = folder_for_new_name(path, *get_view(), previous.get());
     buffer.softAssociate(std::move(source));
     if (controls->get_syntax() == plain_text_syntax)
         controls->set_syntax(syntax_for_file(path));
@@ -301,7 +317,7 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     // Before the message, during which a session may be written.
     buffer.softAssociate(std::move(previous));
     announce_new_name(buffer);
-    return show_save_failure(window, buffer.saveError());
+    return !buffer.saveError().empty() && show_save_failure(window, buffer.saveError());
 }
 
 bool text_sheet::write_file(px_window_t* window)

@@ -246,6 +246,40 @@ TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
     EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: a.txt"));
 }
 
+TEST_F(TextSheet, AsksWhenALinkLeadsANewNameToAnotherFolder)
+{
+    namespace fs = std::filesystem;
+    editor_fixture f;
+    f.files.write("elsewhere/old", "");
+    fs::create_symlink("elsewhere/new", f.files / "new");
+    fs::create_symlink("elsewhere/old", f.files / "old");
+    fs::create_directory_symlink("elsewhere", f.files / "folder");
+    const auto is_asked = [&](const SP<text_sheet>& s, const std::string& name) {
+        f.dialogs.shown.clear();
+        f.dialogs.answers = { f.files / name, "cancel" };
+        const bool saved = s->save_as(nullptr);
+        f.dialogs.answers.clear();
+        EXPECT_EQ(f.dialogs.shown.size(), saved ? 1u : 2u);
+        EXPECT_THAT(f.dialogs.shown.back(), HasSubstr(saved ? "save as" : "another folder: " + f.files / "elsewhere"));
+        return !saved;
+    };
+
+    const SP<text_sheet> fresh = f.editor->new_file("");
+    f.shown.type("x");
+    EXPECT_TRUE(is_asked(fresh, "new"));
+    EXPECT_EQ(f.tabs(), "[untitled*]");
+    EXPECT_FALSE(fs::exists(f.files / "elsewhere/new"));
+    // These the user has seen in the dialog, or has been asked about there.
+    EXPECT_FALSE(is_asked(fresh, "folder/newer"));
+    EXPECT_FALSE(is_asked(fresh, "old"));
+
+    const SP<text_sheet> opened = f.open("src/a.txt", "text");
+    fs::remove_all(f.files / "src");
+    fs::create_directory_symlink("elsewhere", f.files / "src");
+    EXPECT_TRUE(is_asked(opened, "src/b.txt"));
+    EXPECT_FALSE(is_asked(opened, "b.txt"));
+}
+
 TEST_F(TextSheet, AsksBeforeClosingOnlyWhenSomethingWouldBeLost)
 {
     editor_fixture f;

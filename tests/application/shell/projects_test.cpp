@@ -253,6 +253,32 @@ TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
     saves_nothing_unasked();
 }
 
+TEST_F(Projects, AskWhereALinkWouldLeadTheFirstSaveOfAStrangersText)
+{
+    const std::string elsewhere = home.make_dir("elsewhere"), text = R"({"buffers": [{"contents": "theirs"}])";
+    start();
+    for (const std::string& workspace :
+         { text + "}", text + R"(, "groups": [{"sheets": [{"type": "text", "buffer": 0}]}]})" })
+    {
+        const std::string project = home.write("repo/p.corvane-project", "{}");
+        home.write("repo/p.corvane-workspace", workspace);
+        windows().open_project(project);
+        finish_work();
+        // As when another branch is checked out.
+        std::filesystem::rename(home / "repo", home / "away");
+        std::filesystem::create_directory_symlink(elsewhere, home / "repo");
+        dialogs.shown.clear();
+        dialogs.answers = { "new" };
+        run("save_all");
+        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("save as"), HasSubstr("another folder: ~/elsewhere")));
+        EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
+
+        std::filesystem::remove(home / "repo");
+        std::filesystem::rename(home / "away", home / "repo");
+        run("close_project");
+    }
+}
+
 TEST_F(Projects, ComeBackWithTheSession)
 {
     const std::string one = write_project("one");

@@ -48,8 +48,8 @@ public:
     FirstLineCallback firstLineCallback;
     // The file when it was last read or saved, without its name. The inode is 0 when the text may be from another.
     file_info fileInfo;
-    // Where the text was read or last saved, as by real_folder; for a new document, where it was begun. Empty for a
-    // place that the user has just chosen.
+    // Where the text was read or last saved, as by real_folder; for a new document, where it was begun. Empty when that
+    // is not known, and then any will do.
     std::string folder;
     // A later state of it that brings the buffer nothing: it could not be read, or the user did not want it. A file
     // that has gone has the state of a default record.
