@@ -88,11 +88,8 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
     {
         quitting = auto_saves.suspended = false;
         auto_saves.auto_save_required_now();
-        return false;
     }
-    for (edit_window* editor : windows->editors())
-        editor->run_close_callbacks_of_finished();
-    return true;
+    return quit_granted;
 }
 
 // A system that is shutting down may kill the editor before anybody answers. So before any question all texts are
@@ -113,7 +110,10 @@ bool session_keeper::save_session_for_hot_exit()
 
     std::string reason;
     if (save_last_session(kept, &reason))
+    {
+        report_finished_texts();
         return true;
+    }
     const std::string text = "Unable to write session file: " + display_path(get_session_path()) + "\n\n" + reason;
     px_show_error(nullptr, text.c_str());
     return ask_about_texts();
@@ -166,11 +166,19 @@ void session_keeper::auto_save_failed(const std::string& reason)
     auto_saves.auto_save_required();
 }
 
-// No text depends on it, so a failure does not stop the quit.
+// No unsaved text depends on it, so a failure does not stop the quit.
 void session_keeper::save_session_for_exit(edit_window::session_data mode)
 {
-    if (std::string reason; may_use_session_files())
-        (void)save_last_session(mode, &reason);
+    std::string reason;
+    if (!may_use_session_files() || save_last_session(mode, &reason))
+        report_finished_texts();
+}
+
+// Whoever waits for a text may then delete its file, so this comes when the session has the text.
+void session_keeper::report_finished_texts()
+{
+    for (edit_window* editor : windows->editors())
+        editor->run_close_callbacks_of_finished();
 }
 
 // A start prefers the auto save. So the session takes its place first, or a kill between two steps would bring back

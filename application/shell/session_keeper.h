@@ -19,8 +19,8 @@ public:
 
     auto_saver auto_saves;
 
-    // Both may run dialogs. After true the session is saved for the last time, those who wait for documents have been
-    // told, and the caller ends the event loop.
+    // Both may run dialogs. After true the session is saved for the last time, those who wait for documents that it has
+    // have been told, and the caller ends the event loop.
     [[nodiscard]] bool can_quit();
     [[nodiscard]] bool can_quit_hot(); // tries to keep unsaved texts whatever "hot_exit" says
 
@@ -40,6 +40,7 @@ private:
     void auto_save();
     void auto_save_failed(const std::string& reason);
     void save_session_for_exit(edit_window::session_data mode);
+    void report_finished_texts();
     bool save_last_session(edit_window::session_data mode, std::string* reason);
 
     window_list* const windows;

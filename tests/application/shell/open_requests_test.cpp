@@ -1,4 +1,5 @@
 #include "tests/support/application_test.h"
+#include "tests/support/full_disk.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 using testing::HasSubstr;
@@ -97,6 +98,18 @@ TEST_F(OpenRequests, WhatComesBackIsReportedClosedOnlyWhenItIsSaved)
         EXPECT_EQ(closed, reported);
     }
     EXPECT_EQ(dialogs.shown, std::vector<std::string>{});
+}
+
+// `corv` would delete the file of its piped input, and no session has the text.
+TEST_F(OpenRequests, NothingIsReportedClosedWhenTheSessionCannotBeSaved)
+{
+    start();
+    request({ .files = { home.write("piped", "text") } });
+    {
+        const full_disk full(100);
+        EXPECT_TRUE(windows().can_quit());
+    }
+    EXPECT_EQ(closed, 0);
 }
 
 TEST_F(OpenRequests, TheDesktopsDocumentsAreNotOpenedTwice)
