@@ -297,7 +297,7 @@ UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
     to.push_back(std::move(openGroup));
     // Whoever has gone on typing after the reload is to have that again.
     const auto isOwnEdit = [](const auto& undone) { return undone->isModifying() && !undone->isReload(); };
-    if (!group->redoableBefore.empty() && std::ranges::none_of(to, isOwnEdit))
+    if (leadsToAnotherText(group->redoableBefore) && std::ranges::none_of(to, isOwnEdit))
         to = std::move(group->redoableBefore);
     actionDepth_ = 0;
     seal();

@@ -786,6 +786,23 @@ TEST_F(Files, UndoingAReloadBringsBackWhatCouldBeRedone)
     EXPECT_EQ(buffer->str(), L"old");
 }
 
+TEST_F(Files, AReloadCanBeRedoneWhenOnlyTheCaretWouldBeOtherwise)
+{
+    open("old");
+    type("x");
+    moveTo(0);
+    buffer->undo();
+    buffer->redo();
+    ASSERT_TRUE(buffer->canSoftRedo());
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    buffer->undo();
+    ASSERT_EQ(buffer->str(), L"xold");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"new text");
+}
+
 TEST_F(Files, WhatWasTypedAfterAReloadCanBeRedone)
 {
     open("old");

@@ -65,7 +65,7 @@ struct Model
         const Step step = std::move(from.back());
         from.pop_back();
         to.push_back({ std::exchange(now, step.before), step.modifying, step.isReload });
-        if (!step.undoneBefore.empty() && std::ranges::none_of(to, &Step::isOwnEdit))
+        if (hasModifying(step.undoneBefore) && std::ranges::none_of(to, &Step::isOwnEdit))
             to = step.undoneBefore;
         if (glueMark > std::ssize(done))
             glueMark = -1;
