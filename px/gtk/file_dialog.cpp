@@ -50,7 +50,7 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
     const auto on_selection = +[](GtkFileChooser*, file_dialog* self) {
         // GTK disables the button where a folder is selected, and then takes no name that is typed.
         gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
-        self->choose_in_list();
+        self->go_elsewhere(gtk_window_get_focus(GTK_WINDOW(self->get())));
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
         return is_enter(*key) && self->take_typed_name();
@@ -101,7 +101,7 @@ bool file_dialog::choose(std::vector<std::string>* out)
 void file_dialog::enter_field(GtkWidget* focus)
 {
     if (!GTK_IS_ENTRY(focus))
-        return;
+        return go_elsewhere(focus);
     field.reset(GTK_ENTRY(g_object_ref(focus)));
     // GTK's list of completions would take an Enter that is meant for the name. Tab still completes.
     if (GtkEntryCompletion* completion = gtk_entry_get_completion(field.get()))
@@ -109,9 +109,9 @@ void file_dialog::enter_field(GtkWidget* focus)
 }
 
 // By a key or a click. A search selects files too, but at a time of its own.
-void file_dialog::choose_in_list()
+void file_dialog::go_elsewhere(GtkWidget* focus)
 {
-    if (g_current_event && !GTK_IS_ENTRY(gtk_window_get_focus(GTK_WINDOW(get()))))
+    if (g_current_event && !GTK_IS_ENTRY(focus))
         field.reset();
 }
 
@@ -136,12 +136,10 @@ bool file_dialog::take_typed_name()
     return true;
 }
 
-// Empty when none has been typed, and for an Enter that presses a button or chooses a place.
+// Empty when none has been typed, or the user has gone elsewhere since.
 std::string file_dialog::typed_path() const
 {
-    GtkWidget* const focus = gtk_window_get_focus(GTK_WINDOW(get()));
-    const bool is_for_name = field && (GTK_IS_ENTRY(focus) || GTK_IS_TREE_VIEW(focus));
-    const std::string name = is_for_name ? gtk_entry_get_text(field.get()) : "";
+    const std::string name = field ? gtk_entry_get_text(field.get()) : "";
     if (name.empty())
         return {};
     const std::string path = name.starts_with("~/") ? convert_from_native_path(name) : name;

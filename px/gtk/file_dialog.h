@@ -25,14 +25,14 @@ public:
 
 private:
     void enter_field(GtkWidget* focus);
-    void choose_in_list();
+    void go_elsewhere(GtkWidget* focus);
     bool take_typed_name();
     std::string typed_path() const;
     void enter_folder(const std::string& path);
     std::vector<std::string> answer_to(int response) const;
 
     std::string shown_folder, typed_choice;
-    c_ptr<GtkEntry, g_object_unref> field; // in which a name has been typed, unless a file was chosen in the list since
+    c_ptr<GtkEntry, g_object_unref> field; // in which a name has been typed, unless the user has gone elsewhere since
 };
 
 // Whether the file dialog that is open looks at the disk, after Enter or in a new folder. Keys typed meanwhile are for
