@@ -270,8 +270,8 @@ void TextBuffer::takeReloadedText(ReadText read)
     if (!read.inPlace)
         swapStorage(std::move(read.storage));
     history.markSaved();
-    closeAction(false, false);
     history.leaveFolder(read.formerFolder);
+    closeAction(false, false);
     if (isFirstText)
         history.clear();
 }

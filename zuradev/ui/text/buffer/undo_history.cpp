@@ -103,6 +103,12 @@ void UndoHistory::clear()
 
 void UndoHistory::leaveFolder(const std::string& former)
 {
+    if (openGroup->textBefore != text)
+    {
+        if (openGroup->folderBefore.empty())
+            openGroup->folderBefore = former;
+        return;
+    }
     const auto leadsToAnotherText = [](const auto& group) { return group->isModifying(); };
     for (const UndoStack* stack : { &undoStack, &redoStack })
         if (const auto next = std::ranges::find_if(*stack | std::views::reverse, leadsToAnotherText);

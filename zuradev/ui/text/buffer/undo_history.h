@@ -65,7 +65,7 @@ public:
     void dropGroup();
     void seal() { lastGroupOpen = false; }
     void clear();
-    // The present text is from another folder than that one, to which all other texts belong as they did.
+    // In an action: the present text is from another folder than that one, to which all other texts belong as they did.
     void leaveFolder(const std::string& former);
 
     // One group back or forth. The buffer is writable, and no action is open.

@@ -425,6 +425,28 @@ TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
         }
 }
 
+// As when a plugin shows a message in the middle of its edits.
+TEST_F(Files, ATextFromBeforeAReloadWithinAnActionBelongsInItsFolder)
+{
+    dir.write("home/profile", "mine");
+    dir.write("repo/profile", "theirs");
+    start(L"");
+    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+    finishReading();
+    type("x");
+    fs::remove_all(dir / "repo");
+    fs::create_directory_symlink("home", dir / "repo");
+    buffer->revert();
+    buffer->beginAction("plugin");
+    finishReading();
+    buffer->endAction(false, false);
+    ASSERT_EQ(buffer->str(), L"mine");
+    buffer->undo();
+    ASSERT_EQ(buffer->str(), L"xtheirs");
+    EXPECT_FALSE(buffer->save());
+    EXPECT_EQ(questions.size(), 1u);
+}
+
 TEST_F(Files, ATextThatARedoBringsBackBelongsInItsFolder)
 {
     dir.write("home/profile", "mine");
