@@ -56,8 +56,11 @@ void open_entries(edit_window* editor, const std::vector<std::string>& paths,
     {
         // A file may really be called "notes:12".
         const unsigned flags = file_exists(path.c_str()) ? 0u : unsigned(ENCODED_POSITION);
+        const SP<text_sheet> opened = editor ? open_path(*editor, path, flags) : nullptr;
+        if (!on_file_closed)
+            continue;
         // A plugin may have closed it at once.
-        if (const SP<text_sheet> opened = editor ? open_path(*editor, path, flags) : nullptr; opened && opened->list)
+        if (opened && opened->list)
             opened->add_on_close(on_file_closed);
         else
             on_file_closed();

@@ -13,7 +13,7 @@ struct command_line;
 
 // Opens the files in the last window, unless the request calls for a new one and that window is in use; then runs the
 // commands there. The function is called once for each entry of the file list: when its document closes, or at once
-// when it became none.
+// when it became none. It is null when nobody waits.
 void open_command_line(window_list& windows, const command_line& cl, const std::function<void()>& on_file_closed);
 
 // For the desktop's own requests. Each project file gets a window, and the last of these the other paths. A window that

@@ -221,7 +221,7 @@ void window_list::window_focused()
 void window_list::handle_command_line(const command_line& cl, void (*on_file_closed)(void*), void* argument)
 {
     if (!on_file_closed)
-        return open_command_line(*this, cl, [] {});
+        return open_command_line(*this, cl, nullptr);
     const auto sender = std::make_shared<waiting_sender>(on_file_closed, argument, cl.files.size());
     open_command_line(*this, cl, [sender] { sender->report_closed_file(); });
 }
