@@ -306,6 +306,11 @@ void await_focus(GtkWindow* window)
     await_focus(window, gtk_widget_get_mapped(GTK_WIDGET(window)) ? focus_patience_ms : window_patience_ms);
 }
 
+bool is_focus_awaited(GtkWindow* window)
+{
+    return window == g_next_window;
+}
+
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
     GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr;

@@ -150,7 +150,8 @@ bool px_has_typing_waiting(const px_input_client* text)
 
 bool is_typing_waiting()
 {
-    return std::ranges::any_of(g_until_ready, [](const kept_typing& kept) { return !kept.text.expired(); });
+    return !g_past_dialogs.since_turn.empty() ||
+           std::ranges::any_of(g_until_ready, [](const kept_typing& kept) { return !kept.text.expired(); });
 }
 
 bool forget_typing(const px_input_client* text)

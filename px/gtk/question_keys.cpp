@@ -75,9 +75,13 @@ bool question_keys::keep_from_question(GdkEvent* key)
 
 void question_keys::type_at_once()
 {
+    // What was done elsewhere can only follow once the question has closed.
+    const bool must_close = g_question && !g_question->aside.since_turn.empty();
     for (question_keys* each = g_question; each; each = each->outer)
         each->hand_over_typing();
     type_past_dialogs();
+    if (must_close)
+        gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
 }
 
 void question_keys::take_click(const GdkEventButton& click)

@@ -1,5 +1,6 @@
 #include "px/gtk/window_pointer.h"
 
+#include "px/gtk/early_keys.h"
 #include "px/gtk/input_method.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/window_cursor.h"
@@ -82,9 +83,11 @@ window_pointer::window_pointer(px_window_t* window) : window(window)
 
 void window_pointer::focus_changed()
 {
-    // A window manager hands over the focus first and the click that caused it afterwards, but with its true time.
+    // A window manager hands over the focus first and the click that caused it right afterwards, but with its true
+    // time. A click that has waited is as old, but is one of its own: it was made before the editor gave the focus
+    // back, or after the pointer had moved on.
     focus_time.reset();
-    if (window->focused)
+    if (window->focused && !is_focus_awaited(window->toplevel))
         focus_time = gdk_x11_get_server_time(gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
@@ -117,6 +120,7 @@ bool window_pointer::on_button(const GdkEventButton& event)
 
 bool window_pointer::on_motion(const GdkEventMotion& event)
 {
+    focus_time.reset();
     window->cursor->unhide();
     const bool inside = is_inside(event.x, event.y);
     const uint32_t held = held_buttons(event.state);
