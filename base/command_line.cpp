@@ -35,10 +35,18 @@ constexpr bool command_line::*flags_in_blob[] = {
     &command_line::show_version,
 };
 
+// Whether a folder has an entry of that name, wherever that leads.
+bool is_listed(const char* name)
+{
+    struct stat status;
+    return lstat(name, &status) == 0;
+}
+
 // False when there is no directory for a relative path.
 bool add_path(const_substring argument, const_substring directory, std::vector<std::string>* list)
 {
-    std::string path = convert_from_native_path(argument);
+    // A shell writes out "*" as the names of files, and one may begin with "~".
+    std::string path = is_listed(argument.str().c_str()) ? argument.str() : convert_from_native_path(argument);
     if (path.empty())
         return true;
     if (directory.empty() && !path.starts_with('/'))
@@ -58,13 +66,6 @@ void set_switches(const_substring argument, command_line* out)
     for (const auto& option : switches)
         if (argument.begins_with("--") ? argument == option.name : argument.find(option.letter) != nullptr)
             out->*option.flag = true;
-}
-
-// Whether a folder has an entry of that name, wherever that leads.
-bool is_listed(const char* name)
-{
-    struct stat status;
-    return lstat(name, &status) == 0;
 }
 
 // A shell writes out "*" as the names of files, and whoever made those may have called them like an option and a

@@ -72,6 +72,15 @@ TEST(CommandLine, RunsNoCommandThatIsOnlyTheNamesOfTwoFiles)
     EXPECT_EQ(parse_in(dir.path(), { "--command", "folder" }), command_line{ .commands = { "folder" } });
 }
 
+TEST(CommandLine, TakesTheNameOfAFileAsItStands)
+{
+    const temp_dir dir;
+    dir.write("~notes", "");
+    dir.write("~/notes", "");
+    const command_line expected{ .files = { dir / "~notes", dir / "~/notes" } };
+    EXPECT_EQ(parse_in(dir.path(), { "~notes", "~/notes" }), expected);
+}
+
 TEST(CommandLine, TravelsWithoutWhatOnlyTheHelperNeeds)
 {
     command_line sent = parse_in_usr({ "/f", "--project", "/p", "--command", "c", "-nwv", "-bs" });
