@@ -49,7 +49,8 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
     const auto on_focus = +[](GtkWindow*, GtkWidget* focus, file_dialog* self) { self->enter_field(focus); };
     const auto on_selection = +[](GtkFileChooser*, file_dialog* self) {
         // GTK disables the button where a folder is selected, and then takes no name that is typed.
-        gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
+        if (gtk_file_chooser_get_action(self->chooser()) == GTK_FILE_CHOOSER_ACTION_SAVE)
+            gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
         self->go_elsewhere(gtk_window_get_focus(GTK_WINDOW(self->get())));
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {

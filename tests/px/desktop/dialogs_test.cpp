@@ -342,6 +342,31 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         }
 }
 
+TEST_F(Dialogs, ATypedNameIsTakenWhateverTheSearchHasFoundMeanwhile)
+{
+    dir.write("domain.c", "");
+    dir.write("main.c", "");
+    dir.write("main.cpp", "");
+    recording_window window;
+    std::vector<std::string> paths;
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'o')
+            px_show_open_dialog(window, {}, dir.path(), 0, &paths);
+        return true;
+    };
+    window.show();
+    for (const auto& [typed, expected] :
+         { std::pair("m a i n period c sleep 0.6 key", "main.c"), { "d o sleep 0.6 key", "domain.c" } })
+    {
+        paths.clear();
+        user_does({ keys(typed + std::string(" Return")) });
+        press("key o");
+        EXPECT_TRUE(run_until([&] { return !paths.empty(); })) << typed;
+        EXPECT_THAT(paths, ElementsAre(dir / expected));
+        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+    }
+}
+
 TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
 {
     using answer = px_unsaved_changes;
