@@ -51,6 +51,8 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
         // GTK disables the button where a folder is selected, and then takes no name that is typed.
         if (gtk_file_chooser_get_action(self->chooser()) == GTK_FILE_CHOOSER_ACTION_SAVE)
             gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
+        else
+            self->leave_first_row();
         self->go_elsewhere(gtk_window_get_focus(GTK_WINDOW(self->get())));
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
@@ -114,6 +116,18 @@ void file_dialog::go_elsewhere(GtkWidget* focus)
 {
     if (g_current_event && !GTK_IS_ENTRY(focus))
         field.reset();
+}
+
+// In a folder that has been entered by name GTK selects the first row, and takes that back when something is typed.
+// With it goes what has been typed, where that is the beginning of the row's name.
+void file_dialog::leave_first_row()
+{
+    GtkWidget* const focus = gtk_window_get_focus(GTK_WINDOW(get()));
+    if (!GTK_IS_ENTRY(focus) || *gtk_entry_get_text(GTK_ENTRY(focus)))
+        return;
+    g_signal_handlers_block_matched(get(), G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, this);
+    gtk_file_chooser_unselect_all(chooser());
+    g_signal_handlers_unblock_matched(get(), G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, this);
 }
 
 // GTK would look for the name in its own time: letters search the folder, and Enter may come before the search has

@@ -26,6 +26,7 @@ public:
 private:
     void enter_field(GtkWidget* focus);
     void go_elsewhere(GtkWidget* focus);
+    void leave_first_row();
     bool take_typed_name();
     std::string typed_path() const;
     void enter_folder(const std::string& path);

@@ -314,6 +314,8 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
     dir.write("first.e", "");
     dir.write("sub.txt", "");
     dir.write("sub/inner/deep", "");
+    dir.write("more/c.txt", "");
+    dir.write("more/d.txt", "");
     const struct
     {
         bool save;
@@ -324,6 +326,7 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         { true, "ctrl+a f i r s t period e Return sleep 0.5 key --delay 5 alt+r a b", "first.e" },
         { false, "n e w e r period t x t Return a b", "newer.txt" },
         { false, "s u b Return i n n e r Return d e e p Return a b", "sub/inner/deep" },
+        { false, "m o r e Return sleep 1 key --delay 200 c period t x t Return a b", "more/c.txt" },
         { false, "s u b Return period period Return s u b period t x t Return a b", "sub.txt" },
     };
     for (auto& c : cases)
