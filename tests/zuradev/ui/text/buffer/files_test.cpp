@@ -90,6 +90,22 @@ struct Files : BufferTest
         finishReading();
     }
 
+    // A stranger's file, and one of the user's with that name.
+    void openTheirs(const std::string& theirs, const std::string& mine)
+    {
+        dir.write("home/profile", mine);
+        dir.write("repo/profile", theirs);
+        start(L"");
+        buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
+        finishReading();
+    }
+
+    void linkTheirFolderToMine()
+    {
+        fs::remove_all(dir / "repo");
+        fs::create_directory_symlink("home", dir / "repo");
+    }
+
     // Until cancelled reads have let go of the buffer too.
     void waitForReaders()
     {
@@ -395,18 +411,13 @@ TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
         {
             SCOPED_TRACE(mine);
             fs::remove_all(dir / "repo");
-            dir.write("home/profile", mine);
-            dir.write("repo/profile", "first");
-            start(L"");
-            buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
-            finishReading();
+            openTheirs("first", mine);
             if (glued)
                 buffer->markUndoGroupsForGluing();
             dir.write("repo/profile", "theirs");
             buffer->revert();
             finishReading();
-            fs::remove_all(dir / "repo");
-            fs::create_directory_symlink("home", dir / "repo");
+            linkTheirFolderToMine();
             buffer->revert();
             finishReading();
             ASSERT_EQ(toUtf8(buffer->str()), mine);
@@ -428,14 +439,9 @@ TEST_F(Files, ATextThatAnUndoBringsBackBelongsInItsFolder)
 // As when a plugin shows a message in the middle of its edits.
 TEST_F(Files, ATextFromBeforeAReloadWithinAnActionBelongsInItsFolder)
 {
-    dir.write("home/profile", "mine");
-    dir.write("repo/profile", "theirs");
-    start(L"");
-    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
-    finishReading();
+    openTheirs("theirs", "mine");
     type("x");
-    fs::remove_all(dir / "repo");
-    fs::create_directory_symlink("home", dir / "repo");
+    linkTheirFolderToMine();
     buffer->revert();
     buffer->beginAction("plugin");
     finishReading();
@@ -449,17 +455,12 @@ TEST_F(Files, ATextFromBeforeAReloadWithinAnActionBelongsInItsFolder)
 
 TEST_F(Files, ATextThatARedoBringsBackBelongsInItsFolder)
 {
-    dir.write("home/profile", "mine");
-    dir.write("repo/profile", "mine");
-    start(L"");
-    buffer->associate(std::make_unique<FileBufferSource>(fromUtf8(dir / "repo/profile"), Undefined));
-    finishReading();
+    openTheirs("mine", "mine");
     dir.write("repo/profile", "theirs");
     buffer->revert();
     finishReading();
     buffer->undo();
-    fs::remove_all(dir / "repo");
-    fs::create_directory_symlink("home", dir / "repo");
+    linkTheirFolderToMine();
     buffer->revert();
     finishReading();
 
