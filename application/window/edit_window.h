@@ -161,10 +161,10 @@ public:
     // For one who has saved a session with contents: asks only about the texts that were too long for it.
     bool can_close_oversized_sheets();
 
-    // Tells those who wait for any of its sheets to close. Closing the window runs the first itself. The second is for
-    // sheets that come back with the next session or workspace, and a quit must call it: whoever waits for unsaved
-    // changes then fails, instead of going on without them.
+    // Tells those who wait for any of its sheets to close. Closing the window does so itself.
     void run_close_callbacks();
+    // For sheets that come back with the next session or workspace, so a quit must call it. Whoever waits for unsaved
+    // changes then fails, instead of going on without them.
     void run_close_callbacks_of_finished();
 
     // Bottom panels.
