@@ -36,9 +36,16 @@ public:
     virtual bool can_close(px_window_t* window) = 0; // false when the user keeps it open
     virtual bool can_close_will_prompt() const = 0;
 
+    // What becomes of a text that no file holds when its document is written to a session.
+    enum class unsaved_texts
+    {
+        left_out,
+        kept_apart, // by the auto_save_writer, which adds it
+        included,
+    };
     // Fills in the sheet's entry, and appends that of its buffer unless the index has it already. Paths below the base
     // folder are relative to it. False, with nothing written, for a document without a file whose text is left out.
-    virtual bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, bool with_contents,
+    virtual bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                                std::map<TextBuffer*, int>* buffer_index) = 0;
     // False when the text is too long for a session, so that the user must be asked about it.
     virtual bool fits_in_session() const = 0;

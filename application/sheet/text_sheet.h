@@ -68,7 +68,7 @@ public:
     bool save(px_window_t* window) override;
     bool can_close(px_window_t* window) override;
     bool can_close_will_prompt() const override;
-    bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, bool with_contents,
+    bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                        std::map<TextBuffer*, int>* buffer_index) override;
     bool fits_in_session() const override;
     void read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers) override;

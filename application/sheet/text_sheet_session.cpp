@@ -1,41 +1,22 @@
 #include "application/sheet/file_source.h"
 #include "application/sheet/sheet_controls.h"
 #include "application/sheet/text_sheet.h"
+#include "application/sheet/unsaved_text.h"
 #include "base/path.h"
-#include "base/unicode.h"
 #include "ui/settings/value_conversion.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
 {
 
-bool has_text_of_its_own(const TextBuffer& buffer)
-{
-    return buffer.pendingContents() || buffer.isDirty() || buffer.scratch;
-}
-
-bool has_long_text_of_its_own(const TextBuffer& buffer)
-{
-    const std::wstring* const restored = buffer.pendingContents();
-    return has_text_of_its_own(buffer) &&
-           (restored ? std::ssize(*restored) : buffer.size()) > text_sheet::max_session_characters;
-}
-
-value contents_of(const TextBuffer& buffer)
-{
-    if (const std::wstring* const restored = buffer.pendingContents())
-        return convert_wstring_to_utf8_replacing(restored->data(), restored->size());
-    // All of a long text in wide characters would take four times the memory, and filling that most of the time.
-    string_buffer text;
-    buffer.storage().appendUtf8({ 0, buffer.size() }, &text);
-    return text.view();
-}
-
 // The file's path is empty when there is none.
 value_map buffer_entry(const TextBuffer& buffer, const std::string& file)
 {
     const auto options = make_sp<settings>();
     buffer.writeSessionOptions(options);
+    // The other settings count only for a text of this length.
+    if (const std::wstring* const restored = buffer.pendingContents())
+        options->values["buffer_size"] = std::ssize(*restored);
     value_map entry = { { "settings", std::move(options->values) } };
     if (!file.empty())
         entry["file"] = file;
@@ -49,24 +30,12 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file)
     return entry;
 }
 
-void add_contents(const TextBuffer& buffer, value_map* to)
+void add_text(const TextBuffer& buffer, value_map* entry)
 {
-    value_map& entry = *to;
-    const std::wstring* const restored = buffer.pendingContents();
-    // The other settings count only for a text of this length.
-    entry["settings"].as_map()["buffer_size"] = restored ? std::ssize(*restored) : buffer.size();
-    entry["contents"] = contents_of(buffer);
-    if (entry.contains("file") && file_source(buffer))
-    {
-        entry["file_size"] = file_source(buffer)->fileInfo.size;
-        entry["file_write_time"] = file_source(buffer)->fileInfo.mtime;
-        if (const std::string& folder = file_source(buffer)->folder; !folder.empty())
-            entry["file_folder"] = folder;
-        if (buffer.source()->holdsUnreadBytes())
-            entry["holds_unread_bytes"] = true;
-        if (buffer.source()->isGone() && !buffer.isEdited())
-            entry["file_is_gone"] = true;
-    }
+    string_buffer contents;
+    append_contents(buffer, &contents);
+    entry->insert_or_assign("contents", contents.view());
+    entry->merge(describe_text(buffer));
 }
 
 value_map view_options(const sheet_controls& controls)
@@ -85,11 +54,11 @@ bool text_sheet::fits_in_session() const
     return get_buffer().size() <= max_session_characters;
 }
 
-bool text_sheet::write_session(value_map* entry, const_substring base_folder, value_array* buffers, bool with_contents,
+bool text_sheet::write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                                std::map<TextBuffer*, int>* buffer_index)
 {
     const std::string path = get_file_path();
-    if (path.empty() && !with_contents && !has_long_text_of_its_own(get_buffer()))
+    if (path.empty() && kept == unsaved_texts::left_out)
         return false;
 
     const std::string file = base_folder.empty() ? path : make_relative_path(base_folder, path).str();
@@ -97,14 +66,14 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
     if (is_first)
     {
         buffers->push_back(buffer_entry(get_buffer(), file));
-        if (with_contents && has_text_of_its_own(get_buffer()))
-            add_contents(get_buffer(), &buffers->back().as_map());
+        if (kept == unsaved_texts::included && has_text_of_its_own(get_buffer()))
+            add_text(get_buffer(), &buffers->back().as_map());
     }
     // Once told that it has closed, whoever waits for it may delete its file. A look at that shows whether they have.
     if (!on_close.empty() && is_finished() && !path.empty() && get_buffer().size() > 0)
     {
         value_map& entry_of_document = (*buffers)[size_t(indexed->second)].as_map();
-        add_contents(get_buffer(), &entry_of_document);
+        add_text(get_buffer(), &entry_of_document);
         entry_of_document["file_is_gone"] = true;
     }
 

@@ -1,6 +1,7 @@
 #include "application/shell/session_keeper.h"
 
 #include "application/sheet/text_sheet.h"
+#include "application/sheet/unsaved_text.h"
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
 #include "base/path.h"
@@ -24,12 +25,25 @@ bool has_oversized_changes(const edit_window* editor)
         editor->get_sheets(), [](const sheet* tab) { return !tab->fits_in_session() && tab->can_close_will_prompt(); });
 }
 
-bool has_restored_long_text(const edit_window* editor)
+bool has_restored_long_text(const sheet& tab)
 {
-    return std::ranges::any_of(editor->get_sheets(), [](const sheet* tab) {
-        const std::wstring* const restored = tab->get_buffer().pendingContents();
-        return restored && std::ssize(*restored) > text_sheet::max_session_characters;
-    });
+    const std::wstring* const restored = tab.get_buffer().pendingContents();
+    return restored && std::ssize(*restored) > text_sheet::max_session_characters;
+}
+
+bool is_any(const sheet&)
+{
+    return true;
+}
+
+std::vector<const TextBuffer*> unsaved_texts(const window_list& windows, bool (*is_wanted)(const sheet&))
+{
+    std::vector<const TextBuffer*> found;
+    for (const edit_window* editor : windows.editors())
+        for (const sheet* tab : editor->get_sheets())
+            if (has_text_of_its_own(tab->get_buffer()) && is_wanted(*tab))
+                found.push_back(&tab->get_buffer());
+    return found;
 }
 
 } // namespace
@@ -63,8 +77,7 @@ bool session_keeper::can_quit_hot()
 
 void session_keeper::texts_restored()
 {
-    if (std::ranges::any_of(windows->editors(), has_restored_long_text))
-        auto_save();
+    take_texts_at_once(has_restored_long_text);
 }
 
 void session_keeper::save_at_once()
@@ -72,8 +85,16 @@ void session_keeper::save_at_once()
     // After a quit its session has all that is to stay, and while one is being restored the file is still whole.
     const bool is_restoring = auto_saves.suspended && !quitting;
     if (!quit_granted && !is_restoring && may_use_session_files())
-        writer.write(windows->write_session(edit_window::open_files_and_all_contents));
+    {
+        take_texts_at_once(is_any);
+        writer.write(windows->write_session(edit_window::open_files_for_auto_save));
+    }
     writer.finish();
+}
+
+void session_keeper::take_texts_at_once(bool (*is_wanted)(const sheet&))
+{
+    (void)writer.take_texts(unsaved_texts(*windows, is_wanted), INT64_MAX);
 }
 
 bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
@@ -154,8 +175,13 @@ bool session_keeper::all_windows_agree(const std::function<bool(edit_window&)>& 
 
 void session_keeper::auto_save()
 {
-    if (may_use_session_files())
-        writer.write(windows->write_session(edit_window::open_files_and_contents));
+    constexpr int64_t enough_for_a_frame = 1'000'000; // characters
+    if (!may_use_session_files())
+        return;
+    const auto fits = [](const sheet& tab) { return tab.fits_in_session(); };
+    if (!writer.take_texts(unsaved_texts(*windows, fits), enough_for_a_frame))
+        return auto_saves.auto_save_required_now(); // goes on in the next turn of the main loop
+    writer.write(windows->write_session(edit_window::open_files_for_auto_save));
 }
 
 void session_keeper::auto_save_failed(const std::string& reason)

@@ -37,6 +37,7 @@ private:
     bool ask_about_texts();
     bool all_windows_agree(const std::function<bool(edit_window&)>& agrees);
 
+    void take_texts_at_once(bool (*is_wanted)(const sheet&));
     void auto_save();
     void auto_save_failed(const std::string& reason);
     void save_session_for_exit(edit_window::session_data mode);

@@ -24,7 +24,7 @@ bool has_contents(const value& entry)
     return get_child(entry, "contents", &contents);
 }
 
-// A long text without a file, which the user did not want to keep.
+// A text without a file that was too long for the everyday auto saves.
 bool is_left_out(const value& entry)
 {
     const_substring file;
@@ -222,9 +222,13 @@ void document_reader::add_sheets()
 
 void write_documents(const edit_window& source, edit_window::session_data what, value_map* out)
 {
-    const auto is_kept_whole = [what](const sheet& tab) {
-        return what == edit_window::open_files_and_all_contents ||
-               (what == edit_window::open_files_and_contents && tab.fits_in_session());
+    using enum sheet::unsaved_texts;
+    const auto kept_texts = [what](const sheet& tab) {
+        if (what == edit_window::open_files_for_auto_save)
+            return kept_apart;
+        const bool is_kept = what == edit_window::open_files_and_all_contents ||
+                             (what == edit_window::open_files_and_contents && tab.fits_in_session());
+        return is_kept ? included : left_out;
     };
 
     value_array groups, buffers;
@@ -237,7 +241,7 @@ void write_documents(const edit_window& source, edit_window::session_data what, 
         for (sheet* tab : source.get_sheets_in_group(g))
         {
             value_map entry;
-            if (!tab->write_session(&entry, base_folder(source), &buffers, is_kept_whole(*tab), &buffer_index))
+            if (!tab->write_session(&entry, base_folder(source), &buffers, kept_texts(*tab), &buffer_index))
                 continue;
             if (tab == front)
                 group["selected"] = tabs.size();

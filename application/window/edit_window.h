@@ -52,6 +52,7 @@ public:
     {
         window_only,
         open_files,
+        open_files_for_auto_save,    // with all but the unsaved texts, which the auto_save_writer adds
         open_files_and_contents,     // except for very long ones, which take too much time for everyday
         open_files_and_all_contents, // for an end about which nobody can be asked
     };

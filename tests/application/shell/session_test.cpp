@@ -34,6 +34,13 @@ std::string window_with(const std::string& text, const std::string& further_keys
            "'}], 'groups': [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0}]}]}";
 }
 
+void type_into(TextBuffer& document, const std::wstring& text)
+{
+    document.beginAction("insert");
+    document.insertCharacters(document.size(), text);
+    document.endAction(false, false);
+}
+
 class Session : public application_test
 {
 protected:
@@ -289,19 +296,45 @@ TEST_F(Session, ALongTextStaysAsItWasLastSavedUntilItsFileHasIt)
     EXPECT_FALSE(everyday_save_has("six", "short"));
 }
 
-TEST_F(Session, ATextIsAddedToEachSaveThatLacksItUnderItsPresentName)
+TEST_F(Session, ATextStaysInTheAutoSavesAsItWasLastTakenUnderItsPresentName)
 {
+    start();
+    const SP<TextBuffer> document = make_sp<TextBuffer>(L"long");
+    const std::string named = "'changed_since': " + std::to_string(document->lastSave());
+    const auto window = [&](const std::string& keys) { return "{'buffers': [{" + named + ", " + keys + "}]}"; };
     const auto session = [](const std::string& windows) { return parsed("{'windows': [" + windows + "]}"); };
     auto_save_writer writer([](const std::string& reason) { ADD_FAILURE() << reason; });
-    writer.write(session("{'buffers': [{'changed_since': 1, 'file': 'old', 'contents': 'long'}]}"));
-    const std::string shown = "{'buffers': [{'changed_since': 1, 'file': 'new'}]}";
-    writer.write(session(shown + ", " + shown));
-    writer.write(session(shown + ", " + shown + ", {'buffers': [{'changed_since': 2, 'file': 'other'}]}"));
-    writer.finish();
+    const auto written = [&](const std::string& windows) {
+        writer.write(session(windows));
+        writer.finish();
+        return parsed(saved(auto_save_file));
+    };
+    ASSERT_TRUE(writer.take_texts({ document.get() }, 1));
+    type_into(*document, L"er");
 
-    const std::string kept = "{'buffers': [{'changed_since': 1, 'file': 'new', 'contents': 'long'}]}";
-    EXPECT_EQ(parsed(saved(auto_save_file)),
-              session(kept + ", " + kept + ", {'buffers': [{'changed_since': 2, 'file': 'other'}]}"));
+    const std::string other = "{'buffers': [{'changed_since': -1, 'file': 'other'}]}";
+    const std::string kept = window("'file': 'new', 'contents': 'long'");
+    EXPECT_EQ(written(window("'file': 'old'")), session(window("'file': 'old', 'contents': 'long'")));
+    EXPECT_EQ(written(window("'file': 'new'") + ", " + window("'file': 'new'") + ", " + other),
+              session(kept + ", " + kept + ", " + other));
+
+    ASSERT_TRUE(writer.take_texts({ document.get() }, 1));
+    EXPECT_EQ(written(window("'file': 'new'")), session(window("'file': 'new', 'contents': 'longer'")));
+    // It has been saved or closed meanwhile.
+    EXPECT_EQ(written(other), session(other));
+    EXPECT_EQ(written(window("'file': 'new'")), session(window("'file': 'new'")));
+}
+
+TEST_F(Session, WhoeverTypesOnKeepsNoOtherTextFromTheAutoSave)
+{
+    start();
+    const SP<TextBuffer> typed_in = make_sp<TextBuffer>(L"a"), other = make_sp<TextBuffer>(L"b");
+    auto_save_writer writer([](const std::string&) {});
+    int turns = 1;
+    for (; turns < 10 && !writer.take_texts({ typed_in.get(), other.get() }, 1); turns++)
+        type_into(*typed_in, L"x");
+    EXPECT_EQ(turns, 3);
+    EXPECT_TRUE(writer.take_texts({ typed_in.get(), other.get() }, 1));
 }
 
 TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)

@@ -1,0 +1,33 @@
+#include "application/sheet/unsaved_text.h"
+
+#include "application/sheet/file_source.h"
+#include "base/unicode.h"
+
+bool has_text_of_its_own(const TextBuffer& buffer)
+{
+    return buffer.pendingContents() || buffer.isDirty() || buffer.scratch;
+}
+
+void append_contents(const TextBuffer& buffer, string_buffer* out)
+{
+    if (const std::wstring* const restored = buffer.pendingContents())
+        return append_wstring_to_utf8_replacing(restored->data(), restored->size(), out);
+    // All of a long text in wide characters would take four times the memory, and filling that most of the time.
+    buffer.storage().appendUtf8({ 0, buffer.size() }, out);
+}
+
+value_map describe_text(const TextBuffer& buffer)
+{
+    const FileBufferSource* const file = file_source(buffer);
+    if (!file || file->description().empty())
+        return {};
+
+    value_map keys = { { "file_size", file->fileInfo.size }, { "file_write_time", file->fileInfo.mtime } };
+    if (!file->folder.empty())
+        keys["file_folder"] = file->folder;
+    if (file->holdsUnreadBytes())
+        keys["holds_unread_bytes"] = true;
+    if (file->isGone() && !buffer.isEdited())
+        keys["file_is_gone"] = true;
+    return keys;
+}
