@@ -4,6 +4,7 @@
 #include "application/sheet/unsaved_text.h"
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
+#include "base/guarded.h"
 #include "base/path.h"
 #include "px/dialogs.h"
 #include "ui/model/notifications.h"
@@ -104,7 +105,7 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
         return quit_granted;
 
     quitting = auto_saves.suspended = true;
-    quit_granted = (this->*secure_texts)();
+    quit_granted = guarded([&] { return (this->*secure_texts)(); });
     if (!quit_granted)
     {
         quitting = auto_saves.suspended = false;

@@ -337,6 +337,21 @@ TEST_F(Session, WhoeverTypesOnKeepsNoOtherTextFromTheAutoSave)
     EXPECT_TRUE(writer.take_texts({ typed_in.get(), other.get() }, 1));
 }
 
+TEST_F(Session, AQuitThatFailsLeavesTheAutoSavesOn)
+{
+    prefer("{'hot_exit': false}");
+    arguments.files = { home.write("a.txt", "") };
+    start();
+    run("insert {'characters': 'one'}");
+    dialogs.meanwhile = [] { throw std::bad_alloc(); };
+    EXPECT_FALSE(windows().can_quit());
+
+    dialogs.meanwhile = {};
+    run("insert {'characters': ' two'}");
+    auto_save();
+    EXPECT_TRUE(auto_save_holds("\"one two\""));
+}
+
 TEST_F(Session, ASlowDiskHoldsNobodyUpAndGetsTheNewestText)
 {
     start();
