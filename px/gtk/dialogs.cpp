@@ -103,7 +103,7 @@ bool px_show_open_dialog(px_window_t* window, const px_file_filters&, const_subs
     gtk_file_chooser_set_select_multiple(dialog.chooser(), (flags & px_open_multiple) != 0);
     if (flags & px_open_folders_too)
         dialog.add_folder_button("Open _Folder");
-    dialog.add_default_button("_Open", GTK_RESPONSE_ACCEPT);
+    dialog.add_choice_button("_Open");
     return dialog.choose(out);
 }
 
@@ -112,7 +112,7 @@ bool px_show_select_folder_dialog(px_window_t* window, const_substring folder, b
 {
     file_dialog dialog(window, "Select Folder", GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER, folder);
     gtk_file_chooser_set_select_multiple(dialog.chooser(), multiple);
-    dialog.add_default_button("_Open", GTK_RESPONSE_ACCEPT);
+    dialog.add_choice_button("_Open");
     return dialog.choose(out);
 }
 
@@ -120,7 +120,7 @@ bool px_show_save_dialog(px_window_t* window, const px_file_filters& filters, co
                          const_substring name, const_substring extension, std::string* out)
 {
     file_dialog dialog(window, "Save", GTK_FILE_CHOOSER_ACTION_SAVE, folder);
-    dialog.add_default_button("_Save", GTK_RESPONSE_ACCEPT);
+    dialog.add_choice_button("_Save");
     const c_ptr<char, g_free> shown_name{ g_filename_display_name(proposed_name(name).c_str()) };
     gtk_file_chooser_set_current_name(dialog.chooser(), shown_name.get());
     const std::vector<const_substring> known = offer_file_type(dialog, filters, extension);

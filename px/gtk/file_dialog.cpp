@@ -1,18 +1,18 @@
 #include "px/gtk/file_dialog.h"
 
 #include "base/file.h"
-#include "base/path.h"
 #include "px/detail/c_ptr.h"
 #include "px/gtk/early_keys.h"
+#include "px/gtk/key_translation.h"
 #include "px/main_queue.h"
 
 #include <filesystem>
-#include <iterator>
+#include <optional>
 
 namespace
 {
 
-constexpr int folder_response = 1, typed_response = 2;
+constexpr int choice_response = 1, folder_response = 2;
 
 std::string folder_of(GtkFileChooser* chooser)
 {
@@ -30,44 +30,80 @@ std::vector<std::string> chosen_paths(GtkFileChooser* chooser)
     return paths;
 }
 
-bool is_enter(const GdkEventKey& key)
+// All that GTK does with the first row that a search has found is to put the cursor there.
+void select_cursor_row(GtkTreeView* list)
 {
-    return key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_KP_Enter;
+    GtkTreePath* row = nullptr;
+    gtk_tree_view_get_cursor(list, &row, nullptr);
+    if (const c_ptr<GtkTreePath, gtk_tree_path_free> owned{ row })
+        gtk_tree_selection_select_path(gtk_tree_view_get_selection(list), row);
+}
+
+bool types_text(const GdkEventKey& key)
+{
+    const bool is_accent = key.keyval >= GDK_KEY_dead_grave && key.keyval <= GDK_KEY_dead_greek;
+    return !is_shortcut(key) && (is_accent || gdk_keyval_to_unicode(key.keyval) > ' ');
+}
+
+// GTK's list of completions would take an Enter that is meant for the name. What it adds to the name by itself comes at
+// a time of its own, and would have to be deleted too by whoever mistypes.
+void complete_only_by_tab(GtkEntryCompletion* completion)
+{
+    gtk_entry_completion_set_popup_completion(completion, false);
+    g_signal_connect(completion, "insert-prefix", G_CALLBACK(gtk_true), nullptr);
+}
+
+// As far as all names go on in the same way that begin with it.
+std::string complete_name(const std::filesystem::path& path, bool of_folder)
+{
+    const std::string begun = path.filename();
+    std::optional<std::string> shared;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(path.parent_path(), error), end; entry != end;
+         entry.increment(error))
+    {
+        const std::string name = entry->path().filename();
+        std::error_code gone;
+        if (name.starts_with(begun) && (!of_folder || entry->is_directory(gone)))
+            shared = shared ? std::string(name.begin(), std::ranges::mismatch(name, *shared).in1) : name;
+    }
+    return path.parent_path() / shared.value_or(begun);
+}
+
+// The button takes what has been named or marked where the focus is.
+void keep_focus_on_click(GtkDialog* dialog, int response)
+{
+    gtk_widget_set_focus_on_click(gtk_dialog_get_widget_for_response(dialog, response), false);
 }
 
 } // namespace
 
 file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action, const_substring folder)
     : modal_dialog(gtk_file_chooser_dialog_new(title, nullptr, action, "_Cancel", GTK_RESPONSE_CANCEL, nullptr),
-                   toplevel_of(window ? window : get_current_window())),
-      shown_folder(folder.empty() ? get_current_directory() : folder.str())
+                   toplevel_of(window ? window : get_current_window()))
 {
-    const auto on_folder = +[](GtkFileChooser* chooser, file_dialog* self) {
-        if (std::string shown = folder_of(chooser); !shown.empty())
-            self->shown_folder = std::move(shown);
+    const auto on_response = +[](GtkDialog* dialog, int response, file_dialog* self) {
+        if (response > 0 && !self->take_answer(response))
+            g_signal_stop_emission_by_name(dialog, "response");
     };
-    const auto on_focus = +[](GtkWindow*, GtkWidget* focus, file_dialog* self) { self->enter_field(focus); };
-    const auto on_selection = +[](GtkFileChooser*, file_dialog* self) {
-        // GTK disables the button where a folder is selected, and then takes no name that is typed.
-        if (gtk_file_chooser_get_action(self->chooser()) == GTK_FILE_CHOOSER_ACTION_SAVE)
-            gtk_dialog_set_response_sensitive(self->get(), GTK_RESPONSE_ACCEPT, true);
-        else
-            self->leave_first_row();
-        self->go_elsewhere(gtk_window_get_focus(GTK_WINDOW(self->get())));
+    const auto on_focus = +[](GtkWindow*, GtkWidget* focus) {
+        if (GtkEntryCompletion* completion = GTK_IS_ENTRY(focus) ? gtk_entry_get_completion(GTK_ENTRY(focus)) : nullptr)
+            complete_only_by_tab(completion);
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
-        return is_enter(*key) && self->take_typed_name();
+        if (types_text(*key))
+            self->begin_name();
+        return false;
     };
     const auto on_cursor = +[] { px_set_timeout(deliver_early_keys, 0); };
 
-    if (!shown_folder.empty())
-        gtk_file_chooser_set_current_folder(chooser(), shown_folder.c_str());
-    g_signal_connect(get(), "current-folder-changed", G_CALLBACK(on_folder), this);
+    g_signal_connect(get(), "response", G_CALLBACK(on_response), this);
     g_signal_connect(get(), "set-focus", G_CALLBACK(on_focus), this);
-    g_signal_connect(get(), "selection-changed", G_CALLBACK(on_selection), this);
     g_signal_connect(get(), "key-press-event", G_CALLBACK(on_key), this);
     gtk_widget_realize(GTK_WIDGET(get()));
     g_signal_connect(gtk_widget_get_window(GTK_WIDGET(get())), "notify::cursor", G_CALLBACK(on_cursor), nullptr);
+    if (const std::string first = folder.empty() ? get_current_directory() : folder.str(); !first.empty())
+        gtk_file_chooser_set_current_folder(chooser(), first.c_str());
 }
 
 file_dialog::~file_dialog()
@@ -87,98 +123,100 @@ void file_dialog::add_filter(const_substring label, const std::vector<std::strin
 void file_dialog::add_folder_button(const char* label)
 {
     add_button(label, folder_response);
+    keep_focus_on_click(get(), folder_response);
+}
+
+void file_dialog::add_choice_button(const char* label)
+{
+    add_default_button(label, choice_response);
+    keep_focus_on_click(get(), choice_response);
 }
 
 bool file_dialog::choose(std::vector<std::string>* out)
 {
-    for (int response = run(); response != GTK_RESPONSE_CANCEL; response = run())
-    {
-        const std::vector<std::string> paths = answer_to(response);
-        out->insert(out->end(), paths.begin(), paths.end());
-        if (!paths.empty())
-            return true;
-    }
-    return false;
-}
-
-void file_dialog::enter_field(GtkWidget* focus)
-{
-    if (!GTK_IS_ENTRY(focus))
-        return go_elsewhere(focus);
-    field.reset(GTK_ENTRY(g_object_ref(focus)));
-    // GTK's list of completions would take an Enter that is meant for the name. Tab still completes.
-    if (GtkEntryCompletion* completion = gtk_entry_get_completion(field.get()))
-        gtk_entry_completion_set_popup_completion(completion, false);
-}
-
-// By a key or a click. A search selects files too, but at a time of its own.
-void file_dialog::go_elsewhere(GtkWidget* focus)
-{
-    if (g_current_event && !GTK_IS_ENTRY(focus))
-        field.reset();
-}
-
-// In a folder that has been entered by name GTK selects the first row, and takes that back when something is typed.
-// With it goes what has been typed, where that is the beginning of the row's name.
-void file_dialog::leave_first_row()
-{
-    GtkWidget* const focus = gtk_window_get_focus(GTK_WINDOW(get()));
-    if (!GTK_IS_ENTRY(focus) || *gtk_entry_get_text(GTK_ENTRY(focus)))
-        return;
-    g_signal_handlers_block_matched(get(), G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, this);
-    gtk_file_chooser_unselect_all(chooser());
-    g_signal_handlers_unblock_matched(get(), G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, this);
-}
-
-// GTK would look for the name in its own time: letters search the folder, and Enter may come before the search has
-// found it, or while it has selected what only the first letters had found.
-bool file_dialog::take_typed_name()
-{
-    const std::string path = typed_path();
-    file_info info;
-    if (path.empty() || !stat_file(path.c_str(), &info))
+    if (run() == GTK_RESPONSE_CANCEL)
         return false;
-    const bool wants_folder = gtk_file_chooser_get_action(chooser()) == GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER;
-    if (wants_folder && !info.is_directory())
-        return false;
-    if (info.is_directory() && !wants_folder)
-        enter_folder(path);
-    else
+    for (const std::string& path : answer)
     {
-        typed_choice = path;
-        gtk_dialog_response(get(), typed_response);
+        out->push_back(path);
+        if (const c_ptr<char, g_free> uri{ g_filename_to_uri(path.c_str(), nullptr, nullptr) })
+            gtk_recent_manager_add_item(gtk_recent_manager_get_default(), uri.get());
     }
     return true;
 }
 
-// Empty when none has been typed, or the user has gone elsewhere since.
-std::string file_dialog::typed_path() const
+GtkWidget* file_dialog::focus() const
 {
-    const std::string name = field ? gtk_entry_get_text(field.get()) : "";
-    if (name.empty())
+    return gtk_window_get_focus(GTK_WINDOW(get()));
+}
+
+bool file_dialog::is_for(GtkFileChooserAction action) const
+{
+    return gtk_file_chooser_get_action(chooser()) == action;
+}
+
+// GTK would search all folders below for what is typed in its list, in its own time, and select what it finds.
+void file_dialog::begin_name()
+{
+    GtkWidget* const contents = focus() ? gtk_widget_get_ancestor(focus(), GTK_TYPE_FILE_CHOOSER_WIDGET) : nullptr;
+    if (!contents || GTK_IS_ENTRY(focus()) || folder_of(chooser()).empty())
+        return;
+    gboolean is_searching = false;
+    g_object_get(contents, "search-mode", &is_searching, nullptr);
+    if (is_searching)
+        return;
+    // Or GTK would clear the name when it is that of the selected row.
+    gtk_file_chooser_unselect_all(chooser());
+    g_signal_emit_by_name(contents, "location-popup", "");
+}
+
+// The name where the focus is in the field, and otherwise the selected rows. GTK knows them at once, but answers a
+// dialog only after it has looked at the disk, or with the row that was selected before a search.
+std::vector<std::string> file_dialog::named_paths() const
+{
+    if (GTK_IS_SEARCH_ENTRY(focus()))
         return {};
-    const std::string path = name.starts_with("~/") ? convert_from_native_path(name) : name;
-    return (std::filesystem::path(shown_folder) / path).lexically_normal();
+    std::vector<std::string> paths = chosen_paths(chooser());
+    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE))
+        return paths;
+    if (paths.empty() && GTK_IS_TREE_VIEW(focus()))
+    {
+        select_cursor_row(GTK_TREE_VIEW(focus()));
+        paths = chosen_paths(chooser());
+    }
+    if (file_info info; paths.size() == 1 && !stat_file(paths.front().c_str(), &info))
+        paths.front() = complete_name(paths.front(), is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER));
+    return paths;
+}
+
+// False when the dialog goes on.
+bool file_dialog::take_answer(int response)
+{
+    const auto is_folder = [](const std::string& path) { return directory_exists(path.c_str()); };
+    answer = response == choice_response || GTK_IS_ENTRY(focus()) ? named_paths() : std::vector<std::string>();
+    if (response == folder_response)
+    {
+        if (answer.empty())
+            answer = { folder_of(chooser()) };
+        return is_folder(answer.front());
+    }
+    if (is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER))
+        return !answer.empty() && std::ranges::all_of(answer, is_folder);
+    if (answer.size() == 1 && is_folder(answer.front()))
+    {
+        enter_folder(answer.front());
+        return false;
+    }
+    const auto is_file = [](const std::string& path) { return file_exists(path.c_str()); };
+    return !answer.empty() && (is_for(GTK_FILE_CHOOSER_ACTION_SAVE) || std::ranges::all_of(answer, is_file));
 }
 
 // What is typed next is the name of something in it.
 void file_dialog::enter_folder(const std::string& path)
 {
-    GtkWidget* const contents = gtk_widget_get_ancestor(GTK_WIDGET(field.get()), GTK_TYPE_FILE_CHOOSER_WIDGET);
-    shown_folder = path;
+    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE) && GTK_IS_ENTRY(focus()))
+        gtk_file_chooser_set_current_name(chooser(), "");
     gtk_file_chooser_set_current_folder(chooser(), path.c_str());
-    g_signal_emit_by_name(contents, "location-popup", "");
-}
-
-std::vector<std::string> file_dialog::answer_to(int response) const
-{
-    if (response == typed_response)
-        return { typed_choice };
-    if (response != folder_response)
-        return chosen_paths(chooser());
-    // None for a search, or the list of recent files.
-    const std::string folder = folder_of(chooser());
-    return folder.empty() ? std::vector<std::string>() : std::vector{ folder };
 }
 
 bool is_file_dialog_busy()

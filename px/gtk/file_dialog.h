@@ -1,13 +1,13 @@
 #pragma once
 
-#include "px/detail/c_ptr.h"
 #include "px/gtk/modal_dialog.h"
 #include "px/gtk/native_window.h"
 
 #include <string>
 #include <vector>
 
-// A file chooser that has its Cancel button and shows its first folder. It takes a name that is typed at any speed.
+// A file chooser that has its Cancel button and shows its first folder. What is typed is a name, also in the list of
+// files, and every way to confirm it takes just that.
 class file_dialog : public modal_dialog
 {
 public:
@@ -17,23 +17,24 @@ public:
     GtkFileChooser* chooser() const { return GTK_FILE_CHOOSER(get()); }
 
     void add_filter(const_substring label, const std::vector<std::string>& patterns);
-    // Answers with the folder that is shown.
+    // Answers with the folder that has been named, or else with the one that is shown.
     void add_folder_button(const char* label);
+
+    // Takes the file or folder that has been named or marked. Enter presses it too.
+    void add_choice_button(const char* label);
 
     // Runs until the user has cancelled or has chosen something, which is appended.
     bool choose(std::vector<std::string>* out);
 
 private:
-    void enter_field(GtkWidget* focus);
-    void go_elsewhere(GtkWidget* focus);
-    void leave_first_row();
-    bool take_typed_name();
-    std::string typed_path() const;
+    GtkWidget* focus() const;
+    bool is_for(GtkFileChooserAction action) const;
+    void begin_name();
+    std::vector<std::string> named_paths() const;
+    bool take_answer(int response);
     void enter_folder(const std::string& path);
-    std::vector<std::string> answer_to(int response) const;
 
-    std::string shown_folder, typed_choice;
-    c_ptr<GtkEntry, g_object_unref> field; // in which a name has been typed, unless the user has gone elsewhere since
+    std::vector<std::string> answer; // of the last run
 };
 
 // Whether the file dialog that is open looks at the disk, after Enter or in a new folder. Keys typed meanwhile are for

@@ -242,11 +242,13 @@ TEST_F(Dialogs, FoldersCanBeChosen)
     std::vector<std::string> paths;
     user_does({ pressing("alt+f") });
     EXPECT_TRUE(px_show_open_dialog(nullptr, {}, dir.path(), px_open_multiple | px_open_folders_too, &paths));
+    user_does({ keys("i n n e r alt+f") });
+    EXPECT_TRUE(px_show_open_dialog(nullptr, {}, dir.path(), px_open_folders_too, &paths));
     user_does({ pressing("alt+o") });
     EXPECT_TRUE(px_show_select_folder_dialog(nullptr, dir.path(), false, &paths));
     user_does({ keys("--delay 5 i n n e r Return") });
     EXPECT_TRUE(px_show_select_folder_dialog(nullptr, dir.path(), false, &paths));
-    EXPECT_THAT(paths, ElementsAre(dir.path(), inner, inner));
+    EXPECT_THAT(paths, ElementsAre(dir.path(), inner, inner, inner));
 }
 
 TEST_F(Dialogs, SaveGivesTheNameOneExtension)
@@ -310,8 +312,8 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
 
 TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
 {
-    dir.write("newer.txt", "");
-    dir.write("first.e", "");
+    for (const char* name : { "domain.c", "first.e", "main.c", "main.cpp", "newer.txt" })
+        dir.write(name, "");
     dir.write("sub.txt", "");
     dir.write("sub/inner/deep", "");
     dir.write("more/c.txt", "");
@@ -328,6 +330,14 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         { false, "s u b Return i n n e r Return d e e p Return a b", "sub/inner/deep" },
         { false, "m o r e Return sleep 1 key --delay 200 c period t x t Return a b", "more/c.txt" },
         { false, "s u b Return period period Return s u b period t x t Return a b", "sub.txt" },
+        // However it is confirmed, whatever row is selected, and as far as it is clear.
+        { false, "s u b alt+o i n n e r alt+o d e e p alt+o a b", "sub/inner/deep" },
+        { false, "d o m Return a b", "domain.c" },
+        { false, "d o m sleep 1 key Return a b", "domain.c" },
+        { false, "m a i n Down Return a b", "main.c" },
+        { false, "n o n e alt+o ctrl+a m a i n period c p p alt+o a b", "main.cpp" },
+        { false, "m a x BackSpace i n period c Return a b", "main.c" },
+        { true, "Down n e w alt+s a b", "new" },
     };
     for (auto& c : cases)
         for (const char* delay : { "5", "60" })
@@ -343,31 +353,6 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
             EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
             EXPECT_THAT(window.log, testing::Contains("down a"));
         }
-}
-
-TEST_F(Dialogs, ATypedNameIsTakenWhateverTheSearchHasFoundMeanwhile)
-{
-    dir.write("domain.c", "");
-    dir.write("main.c", "");
-    dir.write("main.cpp", "");
-    recording_window window;
-    std::vector<std::string> paths;
-    window.on_event = [&](const px_event_t& event) {
-        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'o')
-            px_show_open_dialog(window, {}, dir.path(), 0, &paths);
-        return true;
-    };
-    window.show();
-    for (const auto& [typed, expected] :
-         { std::pair("m a i n period c sleep 0.6 key", "main.c"), { "d o sleep 0.6 key", "domain.c" } })
-    {
-        paths.clear();
-        user_does({ keys(typed + std::string(" Return")) });
-        press("key o");
-        EXPECT_TRUE(run_until([&] { return !paths.empty(); })) << typed;
-        EXPECT_THAT(paths, ElementsAre(dir / expected));
-        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
-    }
 }
 
 TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
