@@ -7,8 +7,8 @@ class px_input_client;
 struct awaited_work;
 
 // Work in a text that goes on between the events, and that the next keys build upon, such as a search for the place
-// where they are to type. While one lives, the keys for that text wait, and Escape calls `stop`, which is to delete it.
-// Without its outcome they would mean something else, so they end with it.
+// where they are to type. While one lives, the keys for that text wait, with the clicks behind them, and Escape calls
+// `stop`, which is to delete it. Without its outcome the keys would mean something else, so they end with it.
 class px_awaited_work
 {
 public:
@@ -24,3 +24,6 @@ public:
 private:
     const std::unique_ptr<awaited_work> work;
 };
+
+// Whether one lives for the text.
+bool px_is_work_awaited(const px_input_client* text);

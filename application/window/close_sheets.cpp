@@ -3,6 +3,7 @@
 #include "application/pane/group_area.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
+#include "px/awaited_work.h"
 #include "px/input_client.h"
 #include "px/window.h"
 #include "zuradev/ui/control/text_control.h"
@@ -51,7 +52,8 @@ bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
 {
     if (!closing)
         return true;
-    if (!px_has_typing_waiting(as_text_sheet(closing.get())->get_text_control()))
+    const px_input_client* text = as_text_sheet(closing.get())->get_text_control();
+    if (!px_has_typing_waiting(text) && !px_is_work_awaited(text))
         return close_now(owner, closing, flags);
     // The question comes later. Whoever has gone on to another document or window by then is not to be torn out of it.
     const SP<edit_window> held = &owner;

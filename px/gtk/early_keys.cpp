@@ -1,10 +1,10 @@
 #include "px/gtk/early_keys.h"
 
 #include "base/clock.h"
+#include "px/awaited_work.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/file_dialog.h"
 #include "px/gtk/kept_typing.h"
-#include "px/gtk/key_translation.h"
 #include "px/gtk/question_keys.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
@@ -47,7 +47,7 @@ void await_typing(std::function<void()> request)
 
 void run_due_requests()
 {
-    const bool all_is_typed = !has_early_press() && !is_typing_waiting();
+    const bool all_is_typed = !has_early_press() && !is_typing_waiting() && !is_work_awaited();
     // A disk that does not answer may hold up the keys for good, but a slow command or search does not.
     const int64_t given_up = g_keys_with_work_left > 0 || is_work_awaited() ? 0 : time_now_milliseconds();
     while (!g_requests.empty() && (all_is_typed || g_requests.front().deadline <= given_up))
@@ -92,26 +92,33 @@ void address_to_current_window(GdkEventKey* key)
         g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
-void deliver_to_focus(GdkEvent* key)
+void await_effect()
 {
-    address_to_current_window(&key->key);
-    deliver_to_gtk(key);
-    if (key->type != GDK_KEY_PRESS)
-        return;
     g_keys_with_work_left++;
     px_set_timeout([] { g_keys_with_work_left--; }, 0);
 }
 
-// A text may never be read. Whoever closes it or quits gives up what was typed for it when that has taken very long.
-void close_unread_in_time(px_input_client* text, const GdkEvent& key)
+void deliver_to_focus(GdkEvent* key)
 {
-    if (text->takes_keys() || !is_shortcut(key.key) || text->use_of(translate_key(key.key)) != px_shortcut_use::closes)
-        return;
-    px_run_after_typing([text = text->lifetime(), key = std::make_shared<event_ptr>(gdk_event_copy(&key))] {
-        const px_input_client* unread = text.lock().get();
-        if (unread && unread == text_in_front() && forget_typing(unread))
-            deliver_to_focus(key->get());
+    address_to_current_window(&key->key);
+    deliver_to_gtk(key);
+    if (key->type == GDK_KEY_PRESS)
+        await_effect();
+}
+
+// Whoever leaves a text that may never be read waits for what was typed for it before, but not for ever.
+void leave_unread_in_time(px_input_client* text)
+{
+    px_run_after_typing([text = text->lifetime()] {
+        px_input_client* unread = text.lock().get();
+        if (unread && unread == text_in_front() && !unread->takes_keys())
+            give_up_waiting(unread, &g_early_input);
     });
+}
+
+bool stops_work(const GdkEvent& key)
+{
+    return key.type == GDK_KEY_PRESS && key.key.keyval == GDK_KEY_Escape && stop_awaited_work(text_in_front());
 }
 
 bool wait_for_text(const GdkEvent& key)
@@ -119,17 +126,23 @@ bool wait_for_text(const GdkEvent& key)
     px_input_client* text = text_in_front();
     if (!text || is_ready_for_keys(text))
         return false;
-    if (key.key.keyval == GDK_KEY_Escape && stop_awaited_work(text))
+    if (stops_work(key))
         return true;
+    const bool leaves_unread = !text->takes_keys() && leads_elsewhere(text, key.key);
+    if (leaves_unread && is_given_up(text))
+        return false;
     keep_until_ready(text, key);
-    close_unread_in_time(text, key);
+    if (leaves_unread)
+        leave_unread_in_time(text);
     return true;
 }
 
 void deliver_key(GdkEvent* key)
 {
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (!types || !(question_keys::keep_from_question(key) || wait_for_text(*key)))
+    if (types && question_keys::keep_from_question(key))
+        await_effect(); // it may have answered
+    else if (!types || !wait_for_text(*key))
         deliver_to_focus(key);
 }
 
@@ -151,6 +164,13 @@ event_ptr take_out(std::deque<event_ptr>::iterator place)
     return event;
 }
 
+// The click would end a search, and what was typed for its outcome with it.
+bool waits_for_work(const GdkEvent& event)
+{
+    const px_input_client* text = text_in_front();
+    return event.type == GDK_BUTTON_PRESS && px_is_work_awaited(text) && px_has_typing_waiting(text);
+}
+
 // Null when all that are left have to wait.
 event_ptr take_next_event()
 {
@@ -158,17 +178,15 @@ event_ptr take_next_event()
     if (must_wait_for_focus())
         return take_out(std::ranges::find_if(g_early_input, is_focus_change));
     return_typing(&g_early_input);
-    return must_wait() ? nullptr : take_out(g_early_input.begin());
+    const bool next_waits = must_wait() || (!g_early_input.empty() && waits_for_work(*g_early_input.front()));
+    return next_waits ? nullptr : take_out(g_early_input.begin());
 }
 
 // Nobody is to be locked into a text that takes long to read. But what has been typed for it comes first.
 bool leaves_unread_text(const GdkEventKey& key)
 {
     px_input_client* text = text_in_front();
-    if (!text || text->takes_keys() || !is_shortcut(key) || px_has_typing_waiting(text))
-        return false;
-    const px_shortcut_use use = text->use_of(translate_key(key));
-    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
+    return text && !text->takes_keys() && !px_has_typing_waiting(text) && leads_elsewhere(text, key);
 }
 
 void await_focus(GtkWindow* window, int patience_ms)
@@ -215,6 +233,9 @@ void take_key(GdkEvent* event)
 {
     deliver_early_keys();
     const bool was_typed_ahead = pause_before(event->key) < pause_ms;
+    // Not behind a click that waits for the work.
+    if (!must_wait() && stops_work(*event))
+        return;
     if (must_wait() || !g_early_input.empty())
         g_early_input.emplace_back(gdk_event_copy(event));
     else if (!was_typed_ahead && leaves_unread_text(event->key))
@@ -228,7 +249,7 @@ void take_pointer_or_focus(GdkEvent* event)
     const bool moves_focus = event->type == GDK_BUTTON_PRESS || event->type == GDK_FOCUS_CHANGE;
     const bool follows_another =
         std::ranges::any_of(g_early_input, [](const event_ptr& early) { return !is_key(*early); });
-    if (!follows_another && !(moves_focus && has_early_press()))
+    if (!follows_another && !(moves_focus && has_early_press()) && !waits_for_work(*event))
         return deliver(event);
     g_early_input.emplace_back(gdk_event_copy(event));
     deliver_early_keys();
@@ -277,15 +298,15 @@ turned_input take_input_if_turned()
 
 void run_after_early_keys(std::function<void()> request)
 {
-    if (has_early_press())
+    if (has_early_press() || is_typing_waiting())
         await_typing(std::move(request));
     else
-        px_run_after_typing(std::move(request));
+        request();
 }
 
 void px_run_after_typing(std::function<void()> request)
 {
-    if (is_typing_waiting())
+    if (is_typing_waiting() || is_work_awaited())
         await_typing(std::move(request));
     else
         request();

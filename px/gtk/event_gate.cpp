@@ -1,6 +1,7 @@
 #include "px/gtk/event_gate.h"
 
 #include "px/gtk/early_keys.h"
+#include "px/input_client.h"
 #include "px/main_queue.h"
 
 #include <gtk/gtk.h>
@@ -43,8 +44,9 @@ void dispatch(GdkEvent* event)
         return take_key(event);
     // Behind a dialog it is GTK's to refuse.
     if (event->type == GDK_DELETE && !gtk_grab_get_current())
-        return run_after_early_keys(
-            [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
+        return run_after_early_keys([request = std::make_shared<event_ptr>(gdk_event_copy(event))] {
+            px_run_after_typing([request] { deliver_to_gtk(request->get()); });
+        });
     if (is_pointer(event->type) || event->type == GDK_FOCUS_CHANGE)
         return take_pointer_or_focus(event);
     deliver_to_gtk(event);

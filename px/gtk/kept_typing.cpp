@@ -26,6 +26,7 @@ struct kept_typing
 {
     std::weak_ptr<px_input_client> text;
     std::vector<event_ptr> keys;
+    bool is_given_up = false;
 };
 
 // Never destroyed, like the windows.
@@ -64,6 +65,11 @@ void insert_before(std::deque<event_ptr>* later, std::vector<event_ptr> events)
     later->insert(later->begin(), std::move_iterator(events.begin()), std::move_iterator(events.end()));
 }
 
+void forget_typing(const px_input_client* text)
+{
+    std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; });
+}
+
 void append(std::vector<event_ptr>* events, std::vector<event_ptr> more)
 {
     std::ranges::move(more, std::back_inserter(*events));
@@ -73,15 +79,6 @@ px_input_client* text_in(const std::weak_ptr<px_window_t>& window)
 {
     const window_share open = if_open(window);
     return open ? open->handler->get_input_client() : nullptr;
-}
-
-// Wherever the focus is.
-void type_into(px_input_client* text, const std::vector<event_ptr>& keys)
-{
-    if (is_ready_for_keys(text))
-        return text->take_typing(compose(keys));
-    for (const event_ptr& key : keys)
-        keep_until_ready(text, *key);
 }
 
 } // namespace
@@ -107,12 +104,17 @@ px_awaited_work::~px_awaited_work()
 {
     if (std::erase(g_awaited, work.get()) > 0)
         forget_typing(work->text.lock().get());
+    px_set_timeout(deliver_early_keys, 0);
 }
 
 void px_awaited_work::release_keys()
 {
     std::erase(g_awaited, work.get());
-    px_set_timeout(deliver_early_keys, 0);
+}
+
+bool px_is_work_awaited(const px_input_client* text)
+{
+    return text && find_work_in(text) != g_awaited.end();
 }
 
 bool is_work_awaited()
@@ -122,17 +124,29 @@ bool is_work_awaited()
 
 bool stop_awaited_work(const px_input_client* text)
 {
-    const auto found = find_work_in(text);
-    if (found == g_awaited.end())
+    if (!px_is_work_awaited(text))
         return false;
-    if (const std::function<void()> stop = (*found)->stop) // a copy, since it deletes its work
+    if (const std::function<void()> stop = (*find_work_in(text))->stop) // a copy, since it deletes its work
         stop();
     return true;
 }
 
+px_shortcut_use use_of(px_input_client* text, const GdkEventKey& key)
+{
+    if (!is_shortcut(key))
+        return px_shortcut_use::edits;
+    return text ? text->use_of(translate_key(key)) : px_shortcut_use::other;
+}
+
+bool leads_elsewhere(px_input_client* text, const GdkEventKey& key)
+{
+    const px_shortcut_use use = use_of(text, key);
+    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
+}
+
 bool is_ready_for_keys(px_input_client* text)
 {
-    return text->takes_keys() && find_work_in(text) == g_awaited.end();
+    return text->takes_keys() && !px_is_work_awaited(text);
 }
 
 void keep_until_ready(px_input_client* text, const GdkEvent& key)
@@ -150,19 +164,33 @@ bool px_has_typing_waiting(const px_input_client* text)
 
 bool is_typing_waiting()
 {
-    return !g_past_dialogs.since_turn.empty() ||
-           std::ranges::any_of(g_until_ready, [](const kept_typing& kept) { return !kept.text.expired(); });
+    return !g_past_dialogs.since_turn.empty() || std::ranges::any_of(g_until_ready, [](const kept_typing& kept) {
+        return !kept.text.expired() && !kept.is_given_up;
+    });
 }
 
-bool forget_typing(const px_input_client* text)
+void give_up_waiting(px_input_client* text, std::deque<event_ptr>* events)
 {
-    return std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; }) > 0;
+    const auto kept = find_kept_for(text);
+    if (kept == g_until_ready.end())
+        return;
+    kept->is_given_up = true;
+    const auto turn =
+        std::ranges::find_if(kept->keys, [=](const event_ptr& key) { return leads_elsewhere(text, key->key); });
+    insert_before(events, { std::move_iterator(turn), std::move_iterator(kept->keys.end()) });
+    kept->keys.erase(turn, kept->keys.end());
+}
+
+bool is_given_up(const px_input_client* text)
+{
+    const auto kept = find_kept_for(text);
+    return kept != g_until_ready.end() && kept->is_given_up;
 }
 
 void keep_past_dialogs(input_past_dialogs input)
 {
     append(&g_past_dialogs.since_turn, std::move(input.since_turn));
-    if (input.typed.empty())
+    if (input.typed.empty() || input.text.expired())
         return;
     if (g_past_dialogs.text.lock() != input.text.lock())
         g_past_dialogs.typed.clear();
@@ -176,12 +204,13 @@ std::vector<event_ptr> take_back_since_turn()
     return std::exchange(g_past_dialogs.since_turn, {});
 }
 
-void type_past_dialogs()
+void release_past_dialogs()
 {
     const std::vector<event_ptr> typed = std::exchange(g_past_dialogs.typed, {});
     px_input_client* text = g_past_dialogs.text.lock().get();
-    if (!typed.empty() && text && text == text_in(g_past_dialogs.window))
-        type_into(text, typed);
+    if (text && text == text_in(g_past_dialogs.window))
+        for (const event_ptr& key : typed)
+            keep_until_ready(text, *key);
 }
 
 void return_typing(std::deque<event_ptr>* events)
@@ -191,10 +220,7 @@ void return_typing(std::deque<event_ptr>* events)
         std::vector<event_ptr> since_turn = take_back_since_turn();
         std::erase_if(since_turn, [](const event_ptr& event) { return !is_input(*event); }); // old news of the focus
         insert_before(events, std::move(since_turn));
-        px_input_client* text = g_past_dialogs.text.lock().get();
-        if (text && text == focused_text())
-            insert_before(events, std::exchange(g_past_dialogs.typed, {}));
-        type_past_dialogs();
+        release_past_dialogs();
     }
 
     const auto is_due = [](const kept_typing& kept) {

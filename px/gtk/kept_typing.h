@@ -3,10 +3,10 @@
 #pragma once
 
 #include "px/gtk/event_gate.h"
+#include "px/input_client.h"
 
 #include <deque>
 
-class px_input_client;
 struct px_window_t;
 
 // The text that has the keys. Null when that is something else, or a dialog or a menu is open.
@@ -14,13 +14,21 @@ px_input_client* text_in_front();
 // The same, but looks past dialogs and menus.
 px_input_client* focused_text();
 
+// What the key would do to the text, which may be null.
+px_shortcut_use use_of(px_input_client* text, const GdkEventKey& key);
+// Whether typing may go on in another place after it.
+bool leads_elsewhere(px_input_client* text, const GdkEventKey& key);
+
 // False while the text is being read, or a px_awaited_work goes on in it.
 bool is_ready_for_keys(px_input_client* text);
 // Until then. It gets them wherever the focus is, before anything else can move its caret.
 void keep_until_ready(px_input_client* text, const GdkEvent& key);
+// For a text that may never be read. It keeps what was typed for it, but nothing waits for that any more: the first
+// shortcut that leads elsewhere, and all after it, go before the events.
+void give_up_waiting(px_input_client* text, std::deque<event_ptr>* events);
+bool is_given_up(const px_input_client* text);
+// Except for texts that are given up.
 bool is_typing_waiting();
-// False when there was none.
-bool forget_typing(const px_input_client* text);
 bool is_work_awaited();
 // False when there is none.
 bool stop_awaited_work(const px_input_client* text);
@@ -36,8 +44,8 @@ struct input_past_dialogs
 void keep_past_dialogs(input_past_dialogs input);
 // For the next question: it comes before what is done at that.
 std::vector<event_ptr> take_back_since_turn();
-// For a quit, which answers the dialogs itself: the text gets them now.
-void type_past_dialogs();
+// For a quit, which answers the dialogs itself: what was typed for the text no longer waits for them.
+void release_past_dialogs();
 
 // Hands over what can be. The keys for the text in front go before the others.
 void return_typing(std::deque<event_ptr>* events);

@@ -19,11 +19,6 @@ bool is_letter(const event_ptr& key)
     return !is_shortcut(key->key) && gdk_keyval_to_unicode(key->key.keyval) > ' ';
 }
 
-bool may_name_button(const GdkEventKey& key)
-{
-    return (key.state & GDK_MOD1_MASK) && !(key.state & GDK_CONTROL_MASK) && gdk_keyval_to_unicode(key.keyval);
-}
-
 bool is_typing(const event_ptr& key)
 {
     return !is_shortcut(key->key) && key->key.keyval != GDK_KEY_space;
@@ -75,12 +70,12 @@ bool question_keys::keep_from_question(GdkEvent* key)
 
 void question_keys::type_at_once()
 {
-    // What was done elsewhere can only follow once the question has closed.
-    const bool must_close = g_question && !g_question->aside.since_turn.empty();
     for (question_keys* each = g_question; each; each = each->outer)
         each->hand_over_typing();
-    type_past_dialogs();
-    if (must_close)
+    release_past_dialogs();
+    deliver_early_keys();
+    // What was done elsewhere can only follow once the question has closed.
+    if (g_question && is_typing_waiting())
         gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
 }
 
@@ -97,8 +92,10 @@ bool question_keys::has_typed_on() const
            std::ranges::any_of(aside.since_turn, [](const event_ptr& e) { return is_key(*e) && is_letter(e); });
 }
 
-bool question_keys::is_answer(const GdkEventKey& key) const
+bool question_keys::may_answer(const GdkEventKey& key) const
 {
+    if (is_shortcut(key))
+        return false;
     if (key.keyval == GDK_KEY_Escape)
         return true;
     if (has_typed_on())
@@ -122,11 +119,12 @@ bool question_keys::keep(GdkEvent* event)
     // The question keeps the other windows waiting, but no key that was pressed there is meant for it, or for its text.
     const px_window_t* pressed_in = window_of(event->key.window);
     const bool is_elsewhere = pressed_in && pressed_in != aside.window.lock().get();
-    if (!is_elsewhere && !is_shortcut(event->key) && is_answer(event->key))
+    if (!is_elsewhere && may_answer(event->key))
         return false;
-    if (!is_elsewhere || !aside.since_turn.empty())
+    const bool is_letter_of_button = !is_elsewhere && gtk_window_activate_key(question, &event->key);
+    if (!is_letter_of_button && (!is_elsewhere || !aside.since_turn.empty()))
         typed.emplace_back(gdk_event_copy(event));
-    return is_elsewhere || !may_name_button(event->key);
+    return true;
 }
 
 void question_keys::put_typing_aside()
@@ -138,19 +136,12 @@ void question_keys::put_typing_aside()
 
 void question_keys::put_aside(std::vector<event_ptr> keys)
 {
-    px_input_client* client = aside.text.lock().get();
-    if (!client)
-        return;
+    px_input_client* text = aside.text.lock().get();
     for (event_ptr& key : keys)
-    {
-        const px_shortcut_use use = !is_shortcut(key->key)      ? px_shortcut_use::edits
-                                    : may_name_button(key->key) ? px_shortcut_use::other
-                                                                : client->use_of(translate_key(key->key));
-        if (use == px_shortcut_use::edits)
-            (aside.since_turn.empty() ? aside.typed : aside.since_turn).push_back(std::move(key));
-        else if (use != px_shortcut_use::stays)
-            break;
-    }
+        if (!aside.since_turn.empty() || leads_elsewhere(text, key->key))
+            aside.since_turn.push_back(std::move(key));
+        else if (use_of(text, key->key) != px_shortcut_use::stays)
+            aside.typed.push_back(std::move(key));
 }
 
 void question_keys::hand_over_typing()

@@ -1,13 +1,14 @@
-// A question or a message may open while somebody types. What they go on typing is no answer: it belongs to the text
-// that had the keys, and reaches it when the question has closed. Nothing is guessed from pauses, only from the keys:
+// A question or a message may open while somebody types. What they go on typing is no answer, and has its effect when
+// the question has closed. Nothing is guessed from pauses, only from the keys:
 //
 // - Escape, Alt with the letter of a button, and the mouse always answer.
 // - Enter, Tab and, where there is a choice, left and right do so until something has been typed. A question's default
 //   button destroys nothing, so an Enter that was typed on does no harm either.
-// - A shortcut that edits the text or moves its caret is typing too. Any other does nothing, and if it may have led
-//   elsewhere, what follows is dropped.
-// - Whoever had already turned to something else, with a click or to another window, before the question could open,
-//   has not answered it either. All that has its effect there when the question has closed.
+// - All other keys wait, shortcuts too. When there is no letter among them, nobody has typed on, and they do nothing.
+// - They are for the text that had the keys, and are dropped if that has gone. A shortcut that saves it is left out,
+//   since it would mostly lead to the next question.
+// - What follows a turn to something else goes on there. That is a shortcut that leads elsewhere, or a click or another
+//   window before the question could open.
 #pragma once
 
 #include "px/gtk/kept_typing.h"
@@ -28,7 +29,7 @@ public:
     question_keys& operator=(const question_keys&) = delete;
     ~question_keys();
 
-    // For every press of a key that is no modifier. False when the question is to get it, or none is open.
+    // For every press of a key that is no modifier. False when GTK is to deliver it.
     static bool keep_from_question(GdkEvent* key);
     // A click into the question shows that it has been seen.
     static void take_click(const GdkEventButton& click);
@@ -40,7 +41,7 @@ public:
 
 private:
     bool has_typed_on() const;
-    bool is_answer(const GdkEventKey& key) const;
+    bool may_answer(const GdkEventKey& key) const;
     bool keep(GdkEvent* key);
     void put_typing_aside();
     void put_aside(std::vector<event_ptr> keys);

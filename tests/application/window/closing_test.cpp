@@ -1,4 +1,6 @@
 #include "application/panel/status_bar.h"
+#include "application/sheet/text_sheet.h"
+#include "px/awaited_work.h"
 #include "px/main_queue.h"
 #include "px/menu.h"
 #include "tests/application/window/window_test.h"
@@ -111,6 +113,19 @@ TEST_F(Closing, ComesAfterWhatWasTypedForADocumentThatIsStillBeingRead)
     drain_main_queue();
     EXPECT_EQ(f.dialogs.shown.size(), 1u);
     EXPECT_EQ(f.tabs(), "late* [untitled]");
+}
+
+TEST_F(Closing, ComesAfterTheWorkInADocument)
+{
+    editor_fixture f;
+    open_tabs(f, { "a", "b" });
+    std::optional<px_awaited_work> replacing;
+    replacing.emplace(as_text_sheet(f.editor->get_selected_sheet(true))->get_text_control(), [] {});
+    f.shown.run("close_by_index {'group': 0, 'index': 1}");
+    drain_main_queue();
+    EXPECT_EQ(f.tabs(), "a [b]");
+    replacing.reset();
+    EXPECT_TRUE(run_until([&] { return f.tabs() == "[a]"; }));
 }
 
 TEST_F(Closing, AsksAboutADocumentOnlyWithItsLastTab)

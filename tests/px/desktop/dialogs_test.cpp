@@ -385,9 +385,10 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
         { close, "Return d", answer::save, { "d" } },
         { close, "alt+d Return d", answer::dont_save, { "enter", "d" } },
         { close, "Left Return d", answer::cancel, { "d" } },
-        // Shortcuts that edit are typing. Others do nothing, and what follows them was mostly meant for something else.
-        { close, "ctrl+p a Return Escape d", answer::cancel, { "d" } },
-        { reload, "a ctrl+s b ctrl+z c ctrl+p e Return Escape d", answer::cancel, { "a", "b", "ctrl+z", "c", "d" } },
+        // Shortcuts wait with the rest, except one that saves. Without a letter nobody has typed on.
+        { close, "ctrl+p a Return Escape d", answer::cancel, { "ctrl+p", "a", "enter", "d" } },
+        { reload, "a ctrl+s alt+2 b Return Escape d", answer::cancel, { "a", "alt+2", "b", "enter", "d" } },
+        { reload, "ctrl+w ctrl+s Escape d", answer::cancel, { "d" } },
     };
     for (auto& c : cases)
     {

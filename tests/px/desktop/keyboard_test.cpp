@@ -296,7 +296,7 @@ TEST_F(Keyboard, AShortcutLeavesATextThatTakesLongUnlessSomethingWasTypedForIt)
     EXPECT_THAT(presses(), ElementsAre("down ctrl+w", "down ctrl+q"));
 }
 
-TEST_F(Keyboard, WhatClosesATextWaitsForItButNotForEver)
+TEST_F(Keyboard, WhatLeavesATextWaitsForItButNotForEver)
 {
     text.is_read = false;
     xdotool("key a ctrl+w b");
@@ -307,11 +307,18 @@ TEST_F(Keyboard, WhatClosesATextWaitsForItButNotForEver)
 
     window->forget();
     text.is_read = false;
-    xdotool("key c ctrl+w d");
+    xdotool("key c ctrl+g d");
+    EXPECT_THAT(presses(), IsEmpty());
     EXPECT_TRUE(run_until([&] { return !presses().empty(); }));
+    // From then on nothing waits, and nothing is lost.
+    xdotool("key ctrl+q");
+    bool has_closed = false;
+    px_run_after_typing([&] { has_closed = true; });
+    EXPECT_TRUE(has_closed);
+    EXPECT_THAT(presses(), ElementsAre("down ctrl+g", "down ctrl+q"));
     text.is_read = true;
-    EXPECT_THAT(press("e"), ElementsAre("down e", "character e"));
-    EXPECT_EQ(text.str(), "abe");
+    press("e");
+    EXPECT_EQ(text.str(), "abcde");
 }
 
 TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)
@@ -351,6 +358,34 @@ TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
     EXPECT_THAT(press("e"), IsEmpty());
     work.reset();
     EXPECT_THAT(press("f"), ElementsAre("down f", "character f"));
+}
+
+TEST_F(Keyboard, AClickWaitsWithTheKeysForWorkInTheirText)
+{
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
+            window->log.push_back("click");
+        return true;
+    };
+    std::optional<px_awaited_work> work;
+    const auto begin_work = [&] { work.emplace(&text, [&] { work.reset(); }); };
+    xdotool(window->move_to(50, 50));
+    begin_work();
+    window->forget();
+    xdotool("click 1");
+    EXPECT_THAT(presses(), ElementsAre("click"));
+    xdotool("key a click 1 key b");
+    EXPECT_THAT(presses(), ElementsAre("click"));
+    work->release_keys();
+    work.reset();
+    EXPECT_TRUE(run_until([&] { return presses().size() == 4; }));
+    EXPECT_THAT(presses(), ElementsAre("click", "down a", "click", "down b"));
+
+    begin_work();
+    window->forget();
+    xdotool("key a click 1 key b Escape");
+    EXPECT_TRUE(run_until([&] { return presses().size() == 2; }));
+    EXPECT_THAT(presses(), ElementsAre("click", "down b"));
 }
 
 TEST_F(Keyboard, AClickComesAfterTheKeysThatWereTypedBefore)
