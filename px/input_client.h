@@ -23,8 +23,7 @@ struct px_range_t
 // What a shortcut would do to the focused text.
 enum class px_shortcut_use
 {
-    other,  // perhaps leads elsewhere
-    closes, // it, or all
+    other,  // perhaps leads elsewhere, or closes the text
     begins, // a sequence of keys
     edits,  // or moves the caret
     stays,  // typing goes on in the same place
@@ -74,6 +73,6 @@ private:
 
 // Whether something has been typed for a text that is still being read or searched.
 bool px_has_typing_waiting(const px_input_client* text);
-// For a command that closes texts or quits: runs it when all of them have what was typed for them, or when that takes
-// very long. At once when nothing waits.
+// For a command that closes texts or quits: runs it when all of them have what was typed for them, and no
+// px_awaited_work goes on, or when a text takes very long to be read. At once when nothing waits.
 void px_run_after_typing(std::function<void()> request);

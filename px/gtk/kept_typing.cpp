@@ -140,8 +140,7 @@ px_shortcut_use use_of(px_input_client* text, const GdkEventKey& key)
 
 bool leads_elsewhere(px_input_client* text, const GdkEventKey& key)
 {
-    const px_shortcut_use use = use_of(text, key);
-    return use == px_shortcut_use::other || use == px_shortcut_use::closes;
+    return use_of(text, key) == px_shortcut_use::other;
 }
 
 bool is_ready_for_keys(px_input_client* text)

@@ -19,7 +19,6 @@ public:
     {
         return shortcut.key == 'z'   ? px_shortcut_use::edits
                : shortcut.key == 's' ? px_shortcut_use::stays
-               : shortcut.key == 'w' ? px_shortcut_use::closes
                                      : px_shortcut_use::other;
     }
 

@@ -164,8 +164,6 @@ px_shortcut_use zuradev_text_control::use_of(const px_key_event_t& shortcut)
         return px_shortcut_use::other;
     if (find_command(name))
         return px_shortcut_use::edits;
-    if (name.begins_with("close") || name.ends_with("exit"))
-        return px_shortcut_use::closes;
     return leaves_caret_alone(name) ? px_shortcut_use::stays : px_shortcut_use::other;
 }
 
