@@ -16,7 +16,7 @@ question_keys* g_question = nullptr;
 // Until then somebody may only have been in a hurry to answer.
 bool is_letter(const event_ptr& key)
 {
-    return !is_shortcut(key->key) && gdk_keyval_to_unicode(key->key.keyval) > ' ';
+    return !is_shortcut(key->key) && g_unichar_isgraph(gdk_keyval_to_unicode(key->key.keyval));
 }
 
 bool is_typing(const event_ptr& key)
@@ -136,12 +136,14 @@ void question_keys::put_typing_aside()
 
 void question_keys::put_aside(std::vector<event_ptr> keys)
 {
+    if (!aside.since_turn.empty())
+        return (void)std::ranges::move(keys, std::back_inserter(aside.since_turn));
     px_input_client* text = aside.text.lock().get();
-    for (event_ptr& key : keys)
-        if (!aside.since_turn.empty() || leads_elsewhere(text, key->key))
-            aside.since_turn.push_back(std::move(key));
-        else if (use_of(text, key->key) != px_shortcut_use::stays)
-            aside.typed.push_back(std::move(key));
+    const auto leaves = [text](const event_ptr& key) { return leads_elsewhere(text, key->key); };
+    const auto saves = [text](const event_ptr& key) { return use_of(text, key->key) == px_shortcut_use::stays; };
+    const auto turn = std::ranges::find_if(keys, leaves);
+    keys.erase(std::remove_if(keys.begin(), turn, saves), turn);
+    std::ranges::move(keys, std::back_inserter(aside.typed));
 }
 
 void question_keys::hand_over_typing()

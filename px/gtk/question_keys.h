@@ -5,10 +5,10 @@
 // - Enter, Tab and, where there is a choice, left and right do so until something has been typed. A question's default
 //   button destroys nothing, so an Enter that was typed on does no harm either.
 // - All other keys wait, shortcuts too. When there is no letter among them, nobody has typed on, and they do nothing.
-// - They are for the text that had the keys, and are dropped if that has gone. A shortcut that saves it is left out,
-//   since it would mostly lead to the next question.
-// - What follows a turn to something else goes on there. That is a shortcut that leads elsewhere, or a click or another
-//   window before the question could open.
+// - They are for the text that had the keys, with all that follows a shortcut which leads elsewhere, and are dropped if
+//   the answer has closed it. A shortcut that saves it is left out, since it would mostly lead to the next question.
+// - Whoever had already turned to something else, with a click or to another window, before the question could open,
+//   goes on there.
 #pragma once
 
 #include "px/gtk/kept_typing.h"

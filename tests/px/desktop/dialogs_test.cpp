@@ -388,12 +388,14 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
         // Shortcuts wait with the rest, except one that saves. Without a letter nobody has typed on.
         { close, "ctrl+p a Return Escape d", answer::cancel, { "ctrl+p", "a", "enter", "d" } },
         { reload, "a ctrl+s alt+2 b Return Escape d", answer::cancel, { "a", "alt+2", "b", "enter", "d" } },
-        { reload, "ctrl+w ctrl+s Escape d", answer::cancel, { "d" } },
+        { reload, "ctrl+w ctrl+s Delete Escape d", answer::cancel, { "d" } },
+        // All of them are for the text that had the keys, which closes with this answer.
+        { close, "a ctrl+g b Return alt+d d", answer::dont_save, { "d" } },
     };
     for (auto& c : cases)
     {
         recording_window window;
-        plain_text text;
+        plain_text text, next_text;
         window.input_client = &text;
         std::optional<answer> given;
         window.on_event = [&](const px_event_t&) {
@@ -401,6 +403,7 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
             {
                 given = answer::cancel;
                 given = c.ask(window);
+                window.input_client = given == answer::dont_save ? &next_text : &text;
             }
             return true;
         };
