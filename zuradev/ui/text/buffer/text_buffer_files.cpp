@@ -236,12 +236,10 @@ void TextBuffer::takeReloadedText(ReadText read)
     const bool isFirstText = size() == 0 && history.size() == 0;
     history.commitPrediction();
     history.seal();
-    clearDependentText();
-    for (TextBufferSelection* selection : selections_)
-        if (!selection->protectedRegions().empty())
-            selection->clearProtectedRegions();
 
     beginAction(reloadCommand);
+    for (TextBufferSelection* selection : selections_)
+        selection->leaveChangedSnippet(read.changes);
     const FileState before = exchangeFileState(read.file);
     if (!read.changes.empty())
         history.recordFileState(before);

@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
 
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/buffer/text_difference.h"
 
 namespace
 {
@@ -25,6 +26,29 @@ bool meetsAny(SelectionRegion region, const SelectionSet& others)
         if (region.intersectsOrAdjacentIfEmpty(*other))
             return true;
     return false;
+}
+
+// All but an empty last field, which stays in front of what is inserted there.
+SelectionSet fieldsAndMirrors(const TrackedRegionStack& fields, const TrackedPoints& points)
+{
+    SelectionSet places;
+    for (size_t i = 0; i < fields.size(); ++i)
+    {
+        for (PointPair ends : fields[i].regions)
+            if (const SelectionRegion field = points.region(ends); i + 1 < fields.size() || !field.empty())
+                places.add(field);
+        for (const DependentRegion& mirror : fields[i].mirrors)
+            places.add(points.region(mirror.target));
+    }
+    return places;
+}
+
+// What only loses its neighbours stays as it is.
+bool touchesAny(const TextChange& change, const SelectionSet& regions)
+{
+    const int64_t distance = change.fresh.empty() ? 1 : 0;
+    const auto region = firstReaching(regions, change.old.a + distance);
+    return region != regions.end() && region->begin() + distance <= change.old.b;
 }
 
 const DependentRegion* emptyMirrorAt(int64_t offset, const TrackedPoints& points, const TrackedRegionStack& fields)
@@ -135,6 +159,16 @@ void TextBufferSelection::adjustSelectionRegions(int64_t offset, int64_t delta, 
         followErasure({ offset, offset - delta });
     adjustPoints(trackedPoints_, trackedRegions, offset, delta, mirrorUpdate);
     matches.textChanged();
+}
+
+void TextBufferSelection::leaveChangedSnippet(const std::vector<TextChange>& changes)
+{
+    const SelectionSet places = fieldsAndMirrors(trackedRegions, trackedPoints_);
+    if (std::ranges::none_of(changes, [&](const TextChange& change) { return touchesAny(change, places); }))
+        return;
+    clearProtectedRegions();
+    if (!selectionSet().empty())
+        mutableSelectionSet() = SelectionSet(selectionSet().front());
 }
 
 void TextBufferSelection::reset()

@@ -9,6 +9,7 @@
 #include "zuradev/ui/text/selection/tracked_region_stack.h"
 
 class TextBuffer;
+struct TextChange;
 
 // All that a view selects or marks in its buffer, following every edit. Two views may share one.
 class TextBufferSelection : public ref_counted
@@ -64,6 +65,9 @@ public:
 
     // For the buffer: follows an insertion or, with a negative delta, an erasure.
     void adjustSelectionRegions(int64_t offset, int64_t delta, bool mirrorUpdate);
+    // For the buffer, before another program's changes come in. Where they touch a field or a mirror, the snippet ends,
+    // and typing goes on in one place.
+    void leaveChangedSnippet(const std::vector<TextChange>& changes);
     // For the buffer: the whole text has gone.
     void reset();
     // For the undo history.

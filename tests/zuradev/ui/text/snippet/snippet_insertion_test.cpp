@@ -1,7 +1,10 @@
 #include "zuradev/ui/text/snippet/snippet_insertion.h"
 
+#include "tests/support/main_loop.h"
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "tests/zuradev/ui/text/syntax/language_files.h"
+#include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_buffer_source.h"
 #include "zuradev/ui/text/editing/deleting.h"
 #include "zuradev/ui/text/editing/fields.h"
 #include "zuradev/ui/text/editing/horizontal_motion.h"
@@ -93,6 +96,57 @@ TEST_F(SnippetInsertion, IsOneStepOfUndoAndLeavesNothingBehind)
     EXPECT_EQ(f.marked(), "«a» «b»");
     snippet(L"$")(f.view);
     EXPECT_FALSE(f.buffer->canSoftUndo());
+}
+
+// As a formatter does after a save.
+TEST_F(SnippetInsertion, LastsUntilAReloadChangesItsFields)
+{
+    const std::wstring loop = L"for ($1; $1 < ${2:n};)\n\t$0\n";
+    const std::wstring capitals = L"$1 ${1/.+/\\U$0/};";
+    const Operation a = type(L"a"), b = type(L"b");
+    const struct
+    {
+        std::wstring body;
+        std::pair<std::string, std::string> change;
+        std::vector<Operation> steps;
+        std::string after;
+    } cases[] = {
+        { loop, { "x  =", "x =" }, { b, nextField, b }, "x = 1\nfor (ab; ab < b|;)\n\t\n" },
+        { loop, { "\t\n", "\n" }, { nextField, nextField, b }, "x  = 1\nfor (a; a < n;)\nb|\n" },
+        { loop, { "(a; a", "(a;a" }, { nextField, b }, "x  = 1\nfor (a;a < b|;)\n\t\n" },
+        { loop, { "; a", "; (a)" }, { nextField, b }, "x  = 1\nfor (ab|; (a) < n;)\n\t\n" },
+        { loop, { "n;", "N;" }, { b }, "x  = 1\nfor (ab|; a < N;)\n\t\n" },
+        { L"$1:\n\t${0:pass}", { "\t", "    " }, { nextField, b }, "x  = 1\nab|:\n    pass" },
+        { capitals, { "x  =", "x =" }, { b }, "x = 1\nab| AB;" },
+        { capitals, { "A;", "A ;" }, { b }, "x  = 1\nab| A ;" },
+    };
+    begin_reading_files();
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(c.after);
+        view_fixture f("x  = 1\n|");
+        const std::string original = f.text();
+        run(f, { snippet(c.body), a });
+
+        std::string formatted = f.text();
+        formatted.replace(formatted.find(c.change.first), c.change.first.size(), c.change.second);
+        auto file = std::make_unique<FileBufferSource>(L"/no/such/file", FileEncoding::Undefined);
+        file->setContents(formatted);
+        f.buffer->softAssociate(std::move(file));
+        f.buffer->revert();
+        ASSERT_TRUE(run_until([&] { return !f.buffer->isReading(); }));
+        ASSERT_EQ(f.text(), formatted);
+        EXPECT_FALSE(f.buffer->isEdited());
+
+        run(f, c.steps);
+        EXPECT_EQ(f.marked(), c.after);
+        while (f.buffer->canUndo())
+            f.buffer->undo();
+        EXPECT_EQ(f.text(), original);
+        while (f.buffer->canRedo())
+            f.buffer->redo();
+        EXPECT_EQ(f.marked(), c.after);
+    }
 }
 
 TEST_F(SnippetInsertion, FindsSnippetsByName)
