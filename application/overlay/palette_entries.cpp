@@ -8,6 +8,7 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/snippet/snippet_manager.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -32,7 +33,7 @@ void add_snippets(const TextBufferView& view, std::vector<command_t>* out)
     if (!SnippetManager::alive() || view.selectionSet().empty())
         return;
     std::vector<Snippet*> snippets;
-    SnippetManager::instance()->extractSnippets(view.buffer()->syntaxNameStack(view.selectionSet().front().b),
+    SnippetManager::instance()->extractSnippets(typingScope(view.buffer()->storage(), view.selectionSet().front().b),
                                                 &snippets);
     for (const Snippet* snippet : snippets)
         out->push_back(make_entry("Snippet: " + toUtf8(snippet->description), "insert_snippet", "name",

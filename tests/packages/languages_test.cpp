@@ -4,6 +4,7 @@
 #include "tests/support/main_loop.h"
 #include "tests/support/source_tree.h"
 #include "tests/support/view_fixture.h"
+#include "zuradev/ui/completion/automatic_popup.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/indent_lines.h"
 #include "zuradev/ui/text/editing/selection_expansion.h"
@@ -135,6 +136,31 @@ TEST_F(Languages, FilesAreKnownByNameOrFirstLine)
                 << entry.path();
         }
     }
+}
+
+TEST_F(Languages, CompletionsOpenInCodeAlsoOnTheLastLine)
+{
+    const struct
+    {
+        const char* file;
+        std::string text;
+        bool opens;
+    } cases[] = {
+        { "a.php", "<?php\nalp|", true },    { "a.php", "<?php\n// alp|", false },
+        { "a.php", "<p>alp|", false },       { "a.html", "<script>\nalp|", true },
+        { "a.html", "<style>\nalp|", true }, { "a.html", "<script>\n// alp|", false },
+        { "a.py", "# see\nalp|", true },     { "a.py", "# see alp|", false },
+        { "a.c", "int alp|", true },         { "a.cpp", "// alp|", false },
+        { "a.js", "/* alp|", false },        { "a.sh", "# alp|", false },
+        { "Makefile", "# alp|", false },     { "a.css", "/* alp|", false },
+    };
+    for (const auto& c : cases)
+        for (const std::string rest : { "", "\n" })
+        {
+            view_fixture f = open(c.file, c.text + rest);
+            f.set("{'auto_complete_selector': 'source - comment - string'}");
+            EXPECT_EQ(bool(automatic_popup_delay(f.view, L'p')), c.opens) << c.file << ": " << c.text << rest;
+        }
 }
 
 TEST_F(Languages, CommentMarkersAreThoseOfTheInnermostLanguage)

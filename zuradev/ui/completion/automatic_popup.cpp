@@ -3,6 +3,8 @@
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/fields.h"
+#include "zuradev/ui/text/scope/scope_selector.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 
 namespace
 {
@@ -17,12 +19,17 @@ bool is_between_words(const TextBuffer& buffer, wchar_t c)
            buffer.options.wordSeparators.find(c) != std::wstring::npos;
 }
 
+bool types_in(const TextBuffer& buffer, int64_t caret, const std::string& selector)
+{
+    return match_selector(selector, scopeText(typingScope(buffer.storage(), caret)));
+}
+
 bool is_typing_a_word(const SP<TextBufferView>& view, wchar_t typed, int64_t caret)
 {
     const TextBuffer& buffer = *view->buffer();
     return !is_between_words(buffer, typed) && !(typed >= L'0' && typed <= L'9') &&
            is_between_words(buffer, buffer.character(caret)) &&
-           buffer.matchSelector(caret, view_setting<std::string>(view, "auto_complete_selector"));
+           types_in(buffer, caret, view_setting<std::string>(view, "auto_complete_selector"));
 }
 
 // With a popup, Tab would take a completion and not go on to the next field.
@@ -39,7 +46,7 @@ bool is_trigger(const SP<TextBufferView>& view, wchar_t typed, int64_t caret)
         std::string selector;
         return trigger.is_map() && get_child(trigger.as_map(), "characters", &characters) &&
                characters.find(typed) != std::wstring::npos &&
-               (!get_child(trigger.as_map(), "selector", &selector) || view->buffer()->matchSelector(caret, selector));
+               (!get_child(trigger.as_map(), "selector", &selector) || types_in(*view->buffer(), caret, selector));
     });
 }
 

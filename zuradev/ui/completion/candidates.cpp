@@ -9,6 +9,7 @@
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/scope/completion_loader.h"
 #include "zuradev/ui/text/snippet/snippet_manager.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 
 #include <unordered_set>
 
@@ -66,7 +67,7 @@ private:
     }
 
     // Asked anew each time, since a plugin may have changed the grammar, whose scopes go with it.
-    NameStack scope() const { return view->buffer()->syntaxNameStack(caret - std::ssize(prefix)); }
+    NameStack scope() const { return typingScope(view->buffer()->storage(), caret - std::ssize(prefix)); }
 
     bool all_carets_follow_prefix() const
     {

@@ -10,6 +10,8 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/fields.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
+#include "zuradev/ui/text/scope/scope_selector.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 #include "zuradev/ui/text/util/boost_regex.h"
 
 namespace
@@ -75,9 +77,11 @@ SelectionRegion to_line_end(const view_ptr& view, SelectionRegion region)
 // Tests the scope at the far end of the stretch.
 bool scope_matches(const view_ptr& view, match_ref m, stretch part)
 {
-    const std::string selector = m.operand.is_string() ? m.operand.as_string() : "";
-    return compare_regions(
-        view, m, [&](SelectionRegion region) { return view->buffer()->matchSelector(part(view, region).b, selector); });
+    const auto selector = parse_selector(m.operand.is_string() ? m.operand.as_string().c_str() : "");
+    return compare_regions(view, m, [&](SelectionRegion region) {
+        const NameStack scope = typingScope(view->buffer()->storage(), part(view, region).b);
+        return selector->match(scope_segments(scopeText(scope))) != 0;
+    });
 }
 
 bool text_matches(const view_ptr& view, match_ref m, stretch part)

@@ -1,5 +1,8 @@
 #include "tests/zuradev/ui/text/token/storage_test.h"
+#include "zuradev/ui/text/lexer/lex.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::Pair;
@@ -82,6 +85,21 @@ TEST_F(Query, ScopesAtTheEnd)
     EXPECT_EQ(storage.scoreSelector(3, "keyword"), 64u);
     EXPECT_EQ(storage.scoreSelector(4, "keyword"), 0u);
     EXPECT_EQ(storage.scoreSelector(4, "source"), 8u);
+}
+
+TEST_F(Query, TypingAtTheEndIsLikeTypingBeforeALineFeed)
+{
+    const std::wstring tail = L"# " + repeated(L"very long ", maxLexedLineLength / 10);
+    for (const std::wstring& text :
+         { L""s, L"a"s, L"a\n"s, L"{ if"s, L"\"b c\""s, L"# d"s, L"if # d\n"s, L"<<A\nif\n"s, tail, tail + L'\n' })
+    {
+        setText(text);
+        const std::string atTheEnd = scopeText(typingScope(storage, storage.size())).str();
+        storage.insertCharacters(storage.size(), L"\n");
+        EXPECT_EQ(atTheEnd, storage.name(storage.size() - 1)) << text.substr(0, 20);
+    }
+    setText(L"a if");
+    EXPECT_EQ(scopeText(typingScope(storage, 2)), "source.x keyword ");
 }
 
 TEST_F(Query, ExtentOfAScope)
