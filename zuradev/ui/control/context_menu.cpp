@@ -15,7 +15,9 @@ std::vector<menu_item_t> spelling_items(const TextBuffer& buffer, int64_t positi
 {
     std::vector<std::wstring> suggestions;
     SelectionRegion region;
-    if (!buffer.suggestSpelling(position, suggestions, region))
+    // Behind a word a caret means that word too: it stands there when the word has been selected.
+    if (!buffer.suggestSpelling(position, suggestions, region) &&
+        !(buffer.suggestSpelling(position - 1, suggestions, region) && region.b == position))
         return {};
 
     std::vector<menu_item_t> items;

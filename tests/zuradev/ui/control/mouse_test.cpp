@@ -183,6 +183,24 @@ TEST_F(Mouse, TheContextMenuCorrectsSpelling)
     EXPECT_EQ(marked_text{ f.buffer->str() }.str(), "a (" + menu.children[0].caption + ")");
 }
 
+TEST_F(Mouse, TheContextMenuIsAboutTheWordOnEitherSideOfTheCaret)
+{
+    const std::string text = "A speling, mistaek. (wrogn) teh\nendd";
+    text_control_fixture f(text, "{'spell_check': true}", { "Language - English" });
+    g_catalogue = f.services.packages();
+    ASSERT_TRUE(run_until([&] { return f.buffer->countMisspelledWords() == 5; }));
+    const auto word_at = [&](size_t position) {
+        const std::string captions = captions_of(make_context_menu(*f.text, f.point_of(position)).value());
+        const size_t found = captions.find("Ignore ");
+        return found == std::string::npos ? "" : captions.substr(found + 7, captions.find(',', found) - found - 7);
+    };
+    for (const std::string word : { "speling", "mistaek", "wrogn", "teh", "endd" })
+        for (const size_t position : { text.find(word), text.find(word) + word.size() })
+            EXPECT_EQ(word_at(position), word);
+    for (const size_t position : { text.find("A") + 1, text.find(")") + 1 })
+        EXPECT_EQ(word_at(position), "") << position;
+}
+
 TEST_F(Mouse, ADropIsTakenOnlyWhenItsTextIsInserted)
 {
     text_control_fixture f("a«bc»d e", "{'translate_tabs_to_spaces': true, 'tab_size': 2}");
