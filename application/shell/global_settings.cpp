@@ -60,7 +60,7 @@ void copy_global_settings(const settings& preferences)
 
 std::string theme_file_name(const settings& preferences)
 {
-    return setting_or<std::string>(preferences, "theme", "Default.corvane-theme");
+    return setting_or<std::string>(preferences, "theme", default_theme_file);
 }
 
 void follow_theme_with_widget_settings(const settings& preferences, settings_loader* loader)

@@ -7,6 +7,7 @@ class settings;
 class settings_loader;
 
 constexpr char preferences_file[] = "Preferences.corvane-settings";
+constexpr char default_theme_file[] = "Default.corvane-theme";
 
 // Makes the user's preferences out of their "Base File" and "Global" settings, when they have only those.
 void migrate_user_settings(const std::string& packages_path);

@@ -6,6 +6,7 @@
 #include "ui/settings/setting_or.h"
 #include "ui/theme/theme.h"
 #include "ui/window/window.h"
+#include "zuradev/core/notification_manager.h"
 
 namespace
 {
@@ -52,12 +53,17 @@ void theme_loader::follow_changes(std::function<void(const theme*)> use)
     px_watch_overlay_scroll_bars(reload_theme_helper, this);
 }
 
-// It takes the place of a load that is under way, so the newest always wins.
 void theme_loader::reload_theme()
 {
     set_child(theme_settings->values, "overlay_scroll_bars", wants_overlay_scroll_bars(*preferences));
+    load_theme(theme_file_name(*preferences));
+}
+
+// It takes the place of a load that is under way, so the newest always wins.
+void theme_loader::load_theme(const_substring name)
+{
     loading = std::make_unique<theme>();
-    loading->load(theme_file_name(*preferences), packages, file_system, theme_settings, theme_reloaded_callback, this);
+    loading->load(name, packages, file_system, theme_settings, theme_reloaded_callback, this);
 }
 
 void theme_loader::reload_theme_helper(void* self)
@@ -72,10 +78,29 @@ void theme_loader::theme_reloaded_callback(void* self, theme*)
 
 void theme_loader::use_loaded_theme()
 {
-    const std::unique_ptr<theme> previous = std::exchange(current_, std::move(loading));
+    report_mistakes();
+    const bool is_first = !current_;
+    std::unique_ptr<theme> previous;
+    if (is_first || !loading->rules().empty())
+        previous = std::exchange(current_, std::move(loading));
+    if (is_first && current_->rules().empty())
+        return load_theme(default_theme_file);
+
     // A copy, since the end of the first load may put another function there.
     const auto use = on_loaded;
     use(current());
+}
+
+// Once, and not with every other setting that has the theme loaded again.
+void theme_loader::report_mistakes()
+{
+    const std::string name = theme_file_name(*preferences);
+    if (std::exchange(reported, name) == name)
+        return;
+    for (const error& e : loading->errors())
+        reportError(e.format());
+    if (loading->errors().empty() && loading->rules().empty())
+        reportError("No package has a theme " + name + " with any rules in it");
 }
 
 void theme_loader::on_file_modified(const catalogue::file* f)
@@ -88,6 +113,8 @@ void theme_loader::on_file_modified(const catalogue::file* f)
 // Only now has a deleted file left the catalogue.
 void theme_loader::end_changes()
 {
-    if (std::exchange(files_dirty, false))
-        reload_theme();
+    if (!std::exchange(files_dirty, false))
+        return;
+    reported.clear();
+    reload_theme();
 }

@@ -6,7 +6,8 @@
 class theme;
 
 // Owns the theme that the preferences name, and keeps it in step with them, with its files and with the desktop's
-// choice of scroll bars.
+// choice of scroll bars. The user is told of mistakes. A theme without any rules, with which a window would show
+// nothing, leaves the one before it in force; at the start, that is the default theme.
 class theme_loader : file_change_listener
 {
 public:
@@ -22,9 +23,11 @@ public:
 
 private:
     void reload_theme();
+    void load_theme(const_substring name);
     static void reload_theme_helper(void* self);
     static void theme_reloaded_callback(void* self, theme*);
     void use_loaded_theme();
+    void report_mistakes();
 
     void on_file_modified(const catalogue::file* f) override;
     void on_file_created(const catalogue::file* f) override { on_file_modified(f); }
@@ -39,5 +42,6 @@ private:
     std::unique_ptr<theme> current_;
     std::unique_ptr<theme> loading;
     std::function<void(const theme*)> on_loaded;
+    std::string reported; // the name of the theme whose mistakes have been shown, unless its files have changed since
     bool files_dirty = false;
 };

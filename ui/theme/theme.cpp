@@ -18,9 +18,8 @@ public:
     {
         if (!*loading)
             return;
+        (*loading)->errors_ = errors;
         (*loading)->load_from_value(file, conditions);
-        for (const error& e : errors)
-            log_helper() << e;
     }
 
 private:

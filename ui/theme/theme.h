@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/ref_counted.h"
+#include "ui/settings/error.h"
 #include "ui/theme/rule.h"
 
 class catalogue;
@@ -21,7 +22,8 @@ public:
     ~theme();
 
     // Reads the file of that name from every package. The callback, which may be null, runs once, when the rules and
-    // all textures are there; that may be before this returns. What is wrong in a file is logged and left out.
+    // all textures are there; that may be before this returns. What is wrong in a file is logged and left out, and
+    // files that could not be read or parsed are among the errors.
     void load(const_substring name, SP<catalogue> packages, px_file_system* fs, SP<settings> conditions,
               loaded_callback callback, void* data);
     // The second half of a load. Without the first, which gives the packages, no texture is found.
@@ -30,6 +32,7 @@ public:
     void apply(control* c, bool animate) const;
 
     const std::vector<rule>& rules() const { return rules_; }
+    const std::vector<error>& errors() const { return errors_; }
 
 private:
     class load_theme_callback;
@@ -40,6 +43,7 @@ private:
 
     px_file_system* file_system = nullptr;
     SP<catalogue> packages_;
+    std::vector<error> errors_;
     std::vector<rule> rules_;
     std::unordered_map<std::string_view, std::vector<const rule*>> rules_by_class;
     std::vector<unsigned> textures; // one reference each

@@ -100,6 +100,35 @@ TEST_F(Packages, MenusAndTheThemeFollowTheirFiles)
     EXPECT_THAT(dialogs.shown, IsEmpty());
 }
 
+TEST_F(Packages, ABrokenThemeIsNamedOnceAndLeavesTheOneBeforeIt)
+{
+    const auto rules = [&] { return editor().get_theme()->rules().size(); };
+    const auto says = [&](const char* text) {
+        return run_until([&] { return !dialogs.shown.empty(); }) &&
+               dialogs.shown.back().find(text) != std::string::npos;
+    };
+    prefer("{'theme': 'Mine.corvane-theme'}");
+    start();
+    ASSERT_TRUE(says("Mine.corvane-theme"));
+    EXPECT_GT(rules(), 1u) << "starts with the default one";
+
+    const char* mine = "Packages/User/Mine.corvane-theme";
+    write_data(mine, "[{'class': 'label_control', 'color': [1, 2, 3]}]");
+    ASSERT_TRUE(run_until([&] { return rules() == 1; }));
+
+    dialogs.shown.clear();
+    write_data(mine, "[{'class': x}]");
+    ASSERT_TRUE(says("User/Mine.corvane-theme:1:"));
+    EXPECT_EQ(rules(), 1u);
+
+    prefer("{'theme': 'Mine.corvane-theme', 'other': true}");
+    ASSERT_TRUE(run_until([&] { return windows().services().preferences->has("other"); }));
+    prefer("{'theme': 'Missing.corvane-theme'}");
+    ASSERT_TRUE(run_until([&] { return dialogs.shown.size() > 1; }));
+    EXPECT_THAT(dialogs.shown, ElementsAre(testing::_, HasSubstr("Missing.corvane-theme")));
+    EXPECT_EQ(rules(), 1u);
+}
+
 TEST_F(Packages, OnlyTheIgnoredPackageLeavesTheCatalogue)
 {
     write_data("Packages/Extra/file", "");

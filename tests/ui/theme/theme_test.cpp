@@ -214,9 +214,9 @@ TEST(ThemeLoading, JoinsThePackagesAndWaitsForTheTextures)
     packages.write("Broken/Default.corvane-theme", "[{");
     packages.write("User/Default.corvane-theme", R"([{"class": "puck_control", "layer0.opacity": 0.75,
         "layer1.texture": "User/missing.png", "layer2.texture": "", "layer3.texture": 9999}])");
-    const log_capture log;
     auto look = load_theme(packages);
-    EXPECT_THAT(log.text(), HasSubstr("Broken/Default.corvane-theme"));
+    ASSERT_EQ(look->errors().size(), 1u);
+    EXPECT_THAT(look->errors()[0].format(), HasSubstr("Broken/Default.corvane-theme"));
 
     auto c = make_control("puck_control");
     look->apply(c.get(), false);
