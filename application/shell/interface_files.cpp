@@ -6,6 +6,8 @@
 #include "px/dialogs.h"
 #include "ui/input/key_map_file.h"
 #include "ui/settings/load_value.h"
+#include "ui/settings/parsed_file.h"
+#include "zuradev/core/notification_manager.h"
 
 namespace
 {
@@ -13,6 +15,9 @@ namespace
 constexpr char key_map_file[] = "Default.corvane-keymap";
 constexpr char mouse_map_file[] = "Default.corvane-mousemap";
 constexpr char main_menu_file[] = "Main.corvane-menu";
+
+// Those who read these only log what is wrong: a dialog would be in the way of a menu that opens, or of typing.
+constexpr const char* files_read_when_needed[] = { "*.corvane-menu", "*.corvane-macro", "*.corvane-completions" };
 
 // A menu with an item for each package file of a kind.
 struct dynamic_menu
@@ -120,16 +125,42 @@ void interface_files::update_dynamic_menus()
 
 void interface_files::on_file_modified(const catalogue::file* f)
 {
+    note_change(f);
+    check_contents(f);
+}
+
+void interface_files::on_file_created(const catalogue::file* f)
+{
+    on_file_come_or_gone(f);
+    check_contents(f);
+}
+
+void interface_files::on_file_come_or_gone(const catalogue::file* f)
+{
+    note_change(f);
+    for (const dynamic_menu& menu : dynamic_menus)
+        dynamic_menus_dirty |= wildcard_imatch(menu.pattern, f->name);
+}
+
+void interface_files::note_change(const catalogue::file* f)
+{
     key_maps_dirty |= wildcard_imatch("*.corvane-keymap", f->name);
     mouse_maps_dirty |= wildcard_imatch("*.corvane-mousemap", f->name);
     main_menu_dirty |= wildcard_imatch(main_menu_file, f->name);
 }
 
-void interface_files::on_file_come_or_gone(const catalogue::file* f)
+void interface_files::check_contents(const catalogue::file* f) const
 {
-    on_file_modified(f);
-    for (const dynamic_menu& menu : dynamic_menus)
-        dynamic_menus_dirty |= wildcard_imatch(menu.pattern, f->name);
+    const auto is_named = [f](const char* pattern) { return wildcard_imatch(pattern, f->name); };
+    if (is_named(main_menu_file) || std::ranges::none_of(files_read_when_needed, is_named))
+        return;
+    string_buffer path;
+    async_parse_file(file_system, f->full_path(&path), [](parsed_file file) {
+        if (!file.failure)
+            return;
+        file.failure->operation = "parse file";
+        reportError(file.failure->format());
+    });
 }
 
 void interface_files::end_changes()

@@ -8,7 +8,8 @@
 class load_counter;
 
 // The key bindings, mouse bindings and menus of all packages, kept in step with their files. Errors in these files are
-// shown to the user. It must outlive its loads.
+// shown to the user; so are those in files that are read only when they are needed, once they have been saved. It must
+// outlive its loads.
 class interface_files : file_change_listener
 {
 public:
@@ -37,9 +38,11 @@ private:
     void update_dynamic_menus();
 
     void on_file_modified(const catalogue::file* f) override;
-    void on_file_created(const catalogue::file* f) override { on_file_come_or_gone(f); }
+    void on_file_created(const catalogue::file* f) override;
     void on_file_deleted(const catalogue::file* f) override { on_file_come_or_gone(f); }
     void on_file_come_or_gone(const catalogue::file* f);
+    void note_change(const catalogue::file* f);
+    void check_contents(const catalogue::file* f) const;
     void end_changes() override;
 
     catalogue* const packages;

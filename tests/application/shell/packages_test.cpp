@@ -129,6 +129,20 @@ TEST_F(Packages, ABrokenThemeIsNamedOnceAndLeavesTheOneBeforeIt)
     EXPECT_EQ(rules(), 1u);
 }
 
+TEST_F(Packages, MistakesInFilesThatAreReadLaterAreShownWhenTheyAreSaved)
+{
+    start();
+    for (const std::string name : { "Context.corvane-menu", "Mine.corvane-macro", "Mine.corvane-completions" })
+    {
+        dialogs.shown.clear();
+        write_data("Packages/User/" + name, "[{]");
+        ASSERT_TRUE(run_until([&] { return !dialogs.shown.empty(); })) << name;
+        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("User/" + name + ":1:3")));
+        delete_file(data_path("Packages/User/" + name).c_str());
+        ASSERT_TRUE(run_until([&] { return !is_listed("User/" + name); }));
+    }
+}
+
 TEST_F(Packages, OnlyTheIgnoredPackageLeavesTheCatalogue)
 {
     write_data("Packages/Extra/file", "");
