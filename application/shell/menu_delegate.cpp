@@ -21,6 +21,12 @@ command* first_enabled(const std::vector<command*>& candidates, const value& arg
     return found != candidates.end() ? *found : nullptr;
 }
 
+// What a command does first: "redo" for "redo_or_repeat", whose own captions also name only the one that it would do.
+const_substring first_alternative(const_substring name)
+{
+    return name.view().substr(0, name.view().find("_or_"));
+}
+
 // An item with an index stands for an entry of a list, and without its command there is no list.
 void show_as_unknown(const_substring name, const value& args, menu_state_t* state, string_buffer* caption)
 {
@@ -28,7 +34,7 @@ void show_as_unknown(const_substring name, const value& args, menu_state_t* stat
     state->enabled = false;
     state->visible = !get_child(args, "index", &index);
     if (!*state->caption)
-        state->caption = format_command_name(name, caption);
+        state->caption = format_command_name(first_alternative(name), caption);
 }
 
 } // namespace
