@@ -22,22 +22,22 @@ enum column
 
 constexpr double least_field_width = 160;
 
-// As high as the field of its row while that has one line, whatever the size of the font.
+// As high as a field of one line, whatever the size of the font.
 class row_button : public button_control
 {
 public:
     // Borrowed, and used as long as both have the same parent.
-    explicit row_button(control* field) : field(field) {}
+    explicit row_button(text_line_control* field) : field(field) {}
 
     control_size calculate_size() override
     {
         control_size size = button_control::calculate_size();
-        size.min.y = size.max.y = std::max(size.min.y, field->calculate_size().min.y);
+        size.min.y = size.max.y = std::max(size.min.y, field->height_of_one_line());
         return size;
     }
 
 private:
-    control* const field;
+    text_line_control* const field;
 };
 
 // With the focus it looks as it does under the pointer.
@@ -112,7 +112,7 @@ void search_panel::add_row(grid_container& grid, int index) const
     const row& added = rows[size_t(index)];
     grid.row_weights[size_t(index)] = 1;
     grid.add_managed_child(new label_control(added.caption), index, caption_column, align_right);
-    const SP<control> field = wrap_with_text_entry(added.field);
+    const SP<text_line_control> field = wrap_with_text_entry(added.field);
     grid.add_managed_child(field, index, field_column);
     int next_column = first_button_column;
     for (const button& wanted : added.buttons)

@@ -91,6 +91,27 @@ TEST_F(FindPanel, AndTheOthersAreAsHighAsTheirFontNeeds)
     }
 }
 
+TEST_F(FindPanel, HidesNoLineOfWhatItSearchesFor)
+{
+    find_fixture f;
+    f.open_marked("a", "«one\ntwo\n»three");
+    const auto panel_height = [&] {
+        f.shown.paint();
+        return f.editor->panels().current_panel()->bounds().height();
+    };
+    f.keys("ctrl+f ctrl+a backspace");
+    const double usual = panel_height();
+    const auto& field = *find_control<find_field>(f.editor->panels().current_panel());
+    f.keys("escape ctrl+e ctrl+f");
+    EXPECT_EQ(panel_height(), usual + 2 * field.view->lineHeight());
+    for (const int64_t line_start : { 0, 4, 8 })
+        EXPECT_TRUE(field.clipped_window_space_bounds().contains(field.position_to_window(line_start))) << line_start;
+    f.save_picture("find_lines");
+
+    f.keys("backspace");
+    EXPECT_EQ(panel_height(), usual);
+}
+
 TEST_F(FindPanel, FindsHighlightsAndCounts)
 {
     find_fixture f;

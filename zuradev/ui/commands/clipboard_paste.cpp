@@ -172,6 +172,13 @@ void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_
     translateViewToShowSelectionSet(view, sel, false);
 }
 
+// Whoever puts a line into a field means what it says. Line feeds alone are meant as such.
+string_view without_line_end(string_view text)
+{
+    const bool has_words = text.find_first_not_of('\n') != text.npos;
+    return text.substr(0, text.size() - (has_words && text.ends_with('\n')));
+}
+
 // A name from the clipboard need not be a grammar's.
 void adopt_syntax(const SP<TextBufferView>& view, const std::string& syntax)
 {
@@ -212,8 +219,8 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
         return;
     const clipboard_record record = clipboard_record::read(found.data.value_or(""));
 
-    const bool fills_document =
-        buffer.size() == 0 && view->control && view->options() && !view_setting(view, "is_widget", false);
+    const bool is_field = view_setting(view, "is_widget", false);
+    const bool fills_document = buffer.size() == 0 && view->control && view->options() && !is_field;
     if (fills_document && !buffer.source())
         adopt_syntax(view, record.syntax);
 
@@ -228,7 +235,9 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
     }
     if (!allow_newlines)
         text = text.substr(0, text.find('\n'));
-    const bool line_wise = record.line_wise && allow_newlines;
+    if (is_field)
+        text = without_line_end(text);
+    const bool line_wise = record.line_wise && allow_newlines && !is_field;
 
     // With the indentation that it had, the first line can be measured against the others.
     if (indent && !line_wise && !record.leading_indentation.empty() && sel.size() == 1 &&

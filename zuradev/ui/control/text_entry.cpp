@@ -23,6 +23,11 @@ const meta_class* text_line_control::class_get_class()
     return &meta;
 }
 
+double text_line_control::height_of_one_line() const
+{
+    return std::ceil(frame_content->view->lineHeight()) + margin_size().y;
+}
+
 void text_line_control::on_layout()
 {
     themed_container_control::on_layout();

@@ -17,6 +17,9 @@ public:
     static const meta_class* class_get_class();
     const meta_class* get_class() const override { return class_get_class(); }
 
+    // What it needs for a text of one line.
+    double height_of_one_line() const;
+
     // As long as there is no room for a second line, the one stands in the middle.
     void on_layout() override;
     void on_child_size_dirty(control* child) override;

@@ -19,12 +19,22 @@ constexpr const char* settings_files[] = {
     "Widget - Theme.corvane-settings",
 };
 
+constexpr double most_lines_in_sight = 5;
+
 } // namespace
 
 zuradev_widget_control::zuradev_widget_control(text_control_init_data init, bool newlines_allowed)
     : zuradev_text_control(make_sp<TextBuffer>(), init), newlines_allowed(newlines_allowed)
 {
     reset_settings();
+}
+
+control_size zuradev_widget_control::calculate_size()
+{
+    control_size size = zuradev_text_control::calculate_size();
+    if (newlines_allowed)
+        size.min.y *= std::clamp(std::round(view->viewExtents().y / view->lineHeight()), 1.0, most_lines_in_sight);
+    return size;
 }
 
 void zuradev_widget_control::reset_settings()

@@ -10,6 +10,9 @@ public:
 
     bool allow_newlines() override { return newlines_allowed; }
 
+    // One that may have several lines needs room for the first few, so that nothing is in it unseen.
+    control_size calculate_size() override;
+
     // Gives the view a new layer, without the values that the last one had of its own.
     void reset_settings();
 

@@ -86,6 +86,27 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
     f.expect({ { "x|", { "paste" }, "xa\n  b|" }, { "x|", { "paste {'clipboard': 'selection'}" }, "xother|" } });
 }
 
+TEST_F(Clipboard, PutsTheWordsOfALineIntoAField)
+{
+    const struct
+    {
+        const char *source, *before, *after;
+    } cases[] = {
+        { "li|ne\nx", "«temp»", "line|" },
+        { "«line\n»x", "a«b»", "aline|" },
+        { "«1\n2\n»", "|", "1\n2|" },
+        { "a«\n\n»b", "«temp»", "\n\n|" },
+    };
+    command_fixture f;
+    f.set("{'is_widget': true}");
+    for (const auto& c : cases)
+    {
+        f.reset(c.source);
+        f["copy"].run();
+        f.expect({ { c.before, { "paste" }, c.after } });
+    }
+}
+
 TEST_F(Clipboard, DoesNotFillTheMemory)
 {
     std::string carets;
