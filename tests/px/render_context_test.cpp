@@ -91,10 +91,10 @@ struct ink
     std::set<uint32_t> alphas;
 };
 
-ink ink_of(const char* text, point position, uint32_t flags = 0, int scale = 1)
+ink ink_of(const char* text, point position, uint32_t flags = 0, int scale = 1, float size = 20)
 {
     canvas target(100 * scale, 50 * scale, scale);
-    px_font_t* font = px_create_font("DejaVu Sans", 20, flags);
+    px_font_t* font = px_create_font("DejaVu Sans", size, flags);
     target->translate(10, 5);
     target->draw_text(font, position, red, text);
     px_destroy_font(font);
@@ -271,4 +271,15 @@ TEST(RenderContext, TextWithoutAntialiasingHasNoShades)
         EXPECT_THAT(ink_of("Og", { x, 0 }, px_font_no_antialias).alphas, ElementsAre(255u)) << x;
         EXPECT_GT(ink_of("Og", { x, 0 }).alphas.size(), 10u) << x;
     }
+}
+
+TEST(RenderContext, AWordIsAsHighAsItsLetters)
+{
+    for (const float size : { 11, 12, 13, 15 })
+        for (const char* word : { "Übe", "Überblick", "ÜÖÄ_der", "Österreich", "Übergabe" })
+        {
+            const std::string capital(word, 2);
+            EXPECT_EQ(ink_of(word, {}, 0, 1, size).bounds.y1, ink_of(capital.c_str(), {}, 0, 1, size).bounds.y1)
+                << word << size;
+        }
 }
