@@ -3,6 +3,7 @@
 #include "ui/control/meta_class.h"
 #include "ui/control/size_change.h"
 #include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 text_line_control::text_line_control(SP<zuradev_text_control> content) : frame_content(std::move(content))
@@ -31,13 +32,18 @@ double text_line_control::height_of_one_line() const
 void text_line_control::on_layout()
 {
     themed_container_control::on_layout();
+    if (!first_child())
+        return;
     rect room = content_bounds();
     const double line = std::ceil(frame_content->view->lineHeight()), spare = room.height() - line;
-    if (!first_child() || spare <= 0 || spare >= line)
-        return;
-    room.y1 += std::floor(spare / 2);
-    room.y2 = room.y1 + line;
-    first_child()->set_bounds(room);
+    if (spare > 0 && spare < line)
+    {
+        room.y1 += std::floor(spare / 2);
+        room.y2 = room.y1 + line;
+        first_child()->set_bounds(room);
+    }
+    first_child()->update_layout();
+    translateViewToShowSelection(frame_content->view, false);
 }
 
 void text_line_control::on_child_size_dirty(control*)

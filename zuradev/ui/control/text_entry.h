@@ -20,7 +20,8 @@ public:
     // What it needs for a text of one line.
     double height_of_one_line() const;
 
-    // As long as there is no room for a second line, the one stands in the middle.
+    // As long as there is no room for a second line, the one stands in the middle. Whatever the size of the field or of
+    // its font, the caret is in sight.
     void on_layout() override;
     void on_child_size_dirty(control* child) override;
 

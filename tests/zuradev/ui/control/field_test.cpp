@@ -104,6 +104,25 @@ TEST_F(Field, ShowsTheCaretOfALongEntryAndAllOfAShortOne)
     EXPECT_EQ(f.field->view->renderTranslation(), point{});
 }
 
+TEST_F(Field, KeepsItsCaretInSight)
+{
+    editing_services services;
+    const auto field = make_sp<zuradev_widget_control>(text_control_init_data{ services.loader() }, true);
+    field->set_text(std::string(50, 'x'));
+    const SP<text_line_control> frame = wrap_with_text_entry(field);
+    const auto shows_the_end = [&](double width) {
+        frame->set_bounds({ 0, 0, width, 40 });
+        frame->update_layout();
+        const rect seen = field->clipped_window_space_bounds();
+        return seen.contains(field->position_to_window(50)) && seen.contains(field->position_to_window(40));
+    };
+    EXPECT_TRUE(shows_the_end(200));
+    EXPECT_TRUE(shows_the_end(150));
+    services.write("User/Preferences.corvane-settings", "{\"font_size\": 16}");
+    drain_main_queue();
+    EXPECT_TRUE(shows_the_end(150)) << "in a larger font";
+}
+
 TEST_F(Field, FollowsThePreferencesButForWhatFieldsNeed)
 {
     field_window f(0);
