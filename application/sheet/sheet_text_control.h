@@ -26,6 +26,9 @@ public:
                 layer->add_parent(parent);
     }
 
+    // What takes height, such as a panel, does not cover a caret that is in sight.
+    void on_viewport_changed(rect visible, rect destination) override;
+
 private:
     window_state state;
 };

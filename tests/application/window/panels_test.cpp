@@ -180,6 +180,37 @@ TEST_F(Panels, KeepTheHeightThatTheUserDragsThemTo)
     EXPECT_EQ(shown_height("three"), 40);
 }
 
+TEST_F(Panels, DoNotCoverTheCaret)
+{
+    panel_fixture f;
+    std::string text;
+    for (int line = 0; line < 100; line++)
+        text += "line\n";
+    const SP<text_sheet> tab = f.open("long", text);
+    zuradev_text_control& control = *tab->get_text_control();
+    f.shown.paint();
+    const auto height_left = [&] { return control.clipped_window_space_bounds().y2; };
+    const auto show_panel_with_caret_at = [&](double y) {
+        f.editor->hide_panel();
+        f.shown.paint();
+        tab->get_view()->setTranslation({ 0, 200 }, false);
+        f.shown.paint();
+        f.shown.click({ 100, y });
+        f.editor->show_panel("one", {});
+        f.shown.paint();
+        EXPECT_TRUE(f.shown.finish_animations());
+        const int64_t caret = tab->get_view()->selectionSet().front().b;
+        return control.position_to_window(caret).y + tab->get_view()->lineHeight();
+    };
+    const double bottom = height_left();
+    const double last_line = show_panel_with_caret_at(bottom - 10);
+    EXPECT_LE(last_line, height_left());
+    EXPECT_GT(last_line, height_left() - tab->get_view()->lineHeight()) << "it has moved too far";
+
+    show_panel_with_caret_at(bottom / 2);
+    EXPECT_EQ(tab->get_view()->translation().y, 200);
+}
+
 TEST_F(Panels, AnOutputPanelFindsItsHeightHoweverLateItIsMade)
 {
     editor_fixture f;
