@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr double max_share_of_height = 0.8;
+constexpr double useful_height = 320; // for the field and a few rows
 
 } // namespace
 
@@ -28,16 +29,18 @@ const meta_class* overlay_control::class_get_class()
     return &meta;
 }
 
-void overlay_control::place_within(rect area)
+void overlay_control::place_over(rect group, rect room)
 {
     const control_size size = calculate_size();
-    const double width = std::min(wanted_width(), area.width());
-    const double limit = area.height() * max_share_of_height, margin = margin_size().y;
+    const double width = std::min(wanted_width(), group.width()), margin = margin_size().y;
+    const double limit = std::max(group.height() * max_share_of_height, std::min(useful_height, room.height()));
     const double height = size.preferred.y <= limit || !content
                               ? size.preferred.y
                               : std::max(size.min.y, margin + content->height_for_whole_rows(limit - margin));
-    const double left = area.x1 + std::floor((area.width() - width) / 2);
-    set_bounds({ left, area.y1, left + std::floor(width), area.y1 + std::floor(height) });
+    const double left = group.x1 + std::floor((group.width() - width) / 2);
+    // Whatever the number of rows, so that the field stays where it is while one types.
+    const double top = std::min(group.y1, std::floor(room.y2 - limit));
+    set_bounds({ left, top, left + std::floor(width), top + std::floor(height) });
 }
 
 void overlay_control::hide()

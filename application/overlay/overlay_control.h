@@ -18,8 +18,9 @@ public:
     // For the pane, once the overlay stands in it; also when it is showing already.
     virtual void show(const value& args) = 0;
 
-    // For the pane: takes its place at the top of this area, in the middle.
-    void place_within(rect area);
+    // For the pane: takes its place at the top of its group, in the middle. One that is too low for a useful list it
+    // leaves, within the room that there is.
+    void place_over(rect group, rect room);
 
     bool is_showing() const { return parent() != nullptr; }
     void hide();

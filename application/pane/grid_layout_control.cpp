@@ -111,19 +111,24 @@ void grid_layout_control::on_layout()
     {
         const rect cell = cell_bounds(i);
         const double left = cell.x1 > 0 ? cell.x1 + border_size : 0, top = cell.y1 > 0 ? cell.y1 + border_size : 0;
-        panes[i]->set_bounds({ left, top, std::max(left, cell.x2), std::max(top, cell.y2) });
+        panes[i]->place({ left, top, std::max(left, cell.x2), std::max(top, cell.y2) }, bounds().height());
     }
 }
 
 void grid_layout_control::draw(px_render_context* context, rect area)
 {
-    const auto hides_area = [&](const control* pane) { return intersect(pane->bounds(), area) == area; };
+    const auto hides_area = [&](const pane_container_control* pane) {
+        return intersect(pane->get_cell(), area) == area;
+    };
     if (std::ranges::none_of(panes, hides_area))
         context->draw_rect(area, border_color);
 }
 
 void grid_layout_control::create_tracking_rects(std::vector<tracking_rect>* rects)
 {
+    // An overlay that may reach beyond its cell takes the clicks on what it covers.
+    if (std::ranges::any_of(panes, [](const auto* pane) { return pane->bounds() != pane->get_cell(); }))
+        return;
     const auto across = px_cursor_t(px_cursor_resize_left | px_cursor_resize_right);
     const auto up_and_down = px_cursor_t(px_cursor_resize_up | px_cursor_resize_down);
     for (size_t i = 0; i < num_placed(); ++i)

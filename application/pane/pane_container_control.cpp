@@ -5,6 +5,8 @@
 #include "application/sheet/sheet_list.h"
 #include "application/sheet/sheet_rows.h"
 #include "px/event.h"
+#include "px/render_context.h"
+#include "ui/control/coordinates.h"
 #include "ui/control/focus_path.h"
 #include "ui/control/meta_class.h"
 #include "ui/widgets/show_control.h"
@@ -97,6 +99,7 @@ void pane_container_control::show_overlay(overlay_control* overlay, const value&
         overlay->set_z_order(overlay_z_order);
         add_child(overlay);
         shown_overlay = overlay;
+        overlay_came_or_went();
     }
     overlay->show(args);
     mark_layout_dirty();
@@ -114,6 +117,7 @@ void pane_container_control::on_children_changed()
     if (!shown_overlay || shown_overlay->is_showing())
         return;
     shown_overlay.reset();
+    overlay_came_or_went();
     const SP<control> before = std::exchange(keys_before, nullptr);
     const bool had_keys = !focused_child() && is_on_focus_path(this);
     if (had_keys && before && before->get_window())
@@ -121,16 +125,52 @@ void pane_container_control::on_children_changed()
     container->acquire_input_focus(this);
 }
 
+void pane_container_control::overlay_came_or_went()
+{
+    set_z_order(shown_overlay ? overlay_z_order : 0);
+    if (parent())
+        parent()->mark_layout_dirty();
+}
+
+void pane_container_control::place(rect in_grid, double whole_height)
+{
+    cell = in_grid;
+    set_bounds(shown_overlay ? rect{ cell.x1, 0, cell.x2, whole_height } : cell);
+    mark_layout_dirty();
+}
+
+rect pane_container_control::own_area() const
+{
+    return to_child_space(cell, origin_of(bounds()));
+}
+
+bool pane_container_control::hit_test(point local)
+{
+    if (own_area().contains(local))
+        return true;
+    return shown_overlay && shown_overlay->bounds().contains(local) &&
+           shown_overlay->hit_test(local - origin_of(shown_overlay->bounds()));
+}
+
+void pane_container_control::draw(px_render_context* context, rect area)
+{
+    context->push_state();
+    context->restrict_clip_rect(own_area());
+    themed_control::draw(context, area);
+    context->pop_state();
+}
+
 void pane_container_control::on_layout()
 {
     themed_control::on_layout();
-    const rect area = local_bounds();
-    const double strip_height = strip->parent() ? std::min(strip->calculate_size().preferred.y, area.y2) : 0;
+    const rect area = own_area();
+    const double strip_height = strip->parent() ? std::min(strip->calculate_size().preferred.y, area.height()) : 0;
+    const double below_strip = area.y1 + strip_height;
     if (strip->parent())
-        strip->set_bounds({ 0, 0, area.x2, strip_height });
-    container->set_bounds({ 0, strip_height, area.x2, area.y2 });
+        strip->set_bounds({ area.x1, area.y1, area.x2, below_strip });
+    container->set_bounds({ area.x1, below_strip, area.x2, area.y2 });
     if (shown_overlay)
-        shown_overlay->place_within(container->bounds());
+        shown_overlay->place_over(container->bounds(), local_bounds());
 }
 
 void pane_container_control::input_focus_gained()

@@ -50,6 +50,13 @@ public:
     void show_overlay(overlay_control* overlay, const value& args);
     void hide_overlay();
 
+    // For the grid, in whose coordinates the cell is. While an overlay is shown, the pane stands in front of the others
+    // and takes the whole height, since the overlay may need more than the cell. All else of it stays in the cell.
+    void place(rect cell, double whole_height);
+    const rect& get_cell() const { return cell; }
+
+    bool hit_test(point local) override;
+    void draw(px_render_context* context, rect area) override;
     void on_layout() override;
     void on_children_changed() override;
     void on_child_size_dirty(control*) override { mark_layout_dirty(); }
@@ -58,6 +65,10 @@ public:
     bool handle_event(const px_event_t* event) override;
 
 private:
+    // The cell, in the pane's own coordinates.
+    rect own_area() const;
+    void overlay_came_or_went();
+
     void on_tab_selected(int index) override;
     void on_tab_close(int index) override;
     void on_tab_menu(point position, int index) override;
@@ -67,6 +78,7 @@ private:
     host* const owner;
     sheet_list* const sheets;
     const int group;
+    rect cell;
     const SP<pane_tabset_control> strip;
     const SP<control> container;
     std::map<std::string, SP<overlay_control>> overlays;

@@ -135,6 +135,26 @@ TEST_F(QuickPanel, EndsWhenItsFocusItsGroupOrItsWindowGoes)
     EXPECT_THAT(answers, ElementsAre(-1, -1, -1));
 }
 
+TEST_F(QuickPanel, LeavesAGroupThatIsTooLowForIt)
+{
+    f->shown.run("set_layout {'cols': [0.0, 1.0], 'rows': [0.0, 0.33, 0.66, 1.0], "
+                 "'cells': [[0, 0, 1, 1], [0, 1, 1, 2], [0, 2, 1, 3]]}");
+    for (int group = 0; group < 3; ++group)
+    {
+        f->editor->focus_group(group);
+        answers.clear();
+        show({ "one", "two", "three", "four", "five", "six" });
+        EXPECT_EQ(f->shown.picture(), f->shown.repainted_picture()) << group;
+        f->shown.picture().save("low_group_" + std::to_string(group));
+        const rect row = list().get_row_control(3)->clipped_window_space_bounds();
+        EXPECT_EQ(row.height(), list().get_row_height()) << group;
+        f->shown.click({ row.x1 + 30, row.y1 + 8 });
+        EXPECT_THAT(answers, ElementsAre(3)) << group;
+    }
+    f->editor->focus_group(0);
+    EXPECT_EQ(f->shown.picture(), f->shown.repainted_picture());
+}
+
 TEST_F(QuickPanel, IsAsHighAsItsRowsAndShowsTheSelectedOne)
 {
     std::vector<std::string> many;
