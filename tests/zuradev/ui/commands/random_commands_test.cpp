@@ -99,6 +99,16 @@ testing::AssertionResult in_order_within(const SelectionSet& regions, int64_t si
     return testing::AssertionSuccess();
 }
 
+bool ends_in_sight(const SelectionSet& selection, const SelectionSet& folds)
+{
+    for (const SelectionRegion region : selection)
+        for (const SelectionRegion fold : folds)
+            for (const int64_t end : { region.a, region.b })
+                if (fold.begin() < end && end < fold.end())
+                    return false;
+    return true;
+}
+
 TEST_F(RandomCommands, KeepTheDocumentSoundAndCanAllBeUndone)
 {
     constexpr int steps = 40;
@@ -141,6 +151,7 @@ TEST_F(RandomCommands, KeepTheDocumentSoundAndCanAllBeUndone)
             ASSERT_EQ(f.buffer->actionDepth(), 0u) << story;
             ASSERT_TRUE(in_order_within(f.view->selectionSet(), f.buffer->size())) << story;
             ASSERT_TRUE(in_order_within(f.view->foldedRegions(), f.buffer->size())) << story;
+            ASSERT_TRUE(ends_in_sight(f.view->selectionSet(), f.view->foldedRegions())) << story;
             if (random.one_in(8))
                 f.shown.type(random.pick(text_pieces));
         }

@@ -44,6 +44,17 @@ TEST_F(FoldButtons, FoldAndUnfoldTheirBlocks)
     EXPECT_EQ(f.view->selectionSet(), SelectionSet({ 0, 0 }));
 }
 
+TEST_F(FoldButtons, TakeTheCaretOutOfTheirBlocksAndUndoBringsItBackIntoSight)
+{
+    text_control_fixture f("a\n\tb|\n\tc\nd");
+    f.shown.move_mouse({ 5, 5 });
+    click_button(f, 0);
+    EXPECT_EQ(f.marked(), "a|\n\tb\n\tc\nd");
+    f.buffer->softUndo(); // as from another view of the document, which shows only its own carets
+    EXPECT_EQ(f.marked(), "a\n\tb|\n\tc\nd");
+    EXPECT_EQ(folds_of(f), "a\n\tb\n\tc\nd");
+}
+
 TEST_F(FoldButtons, GoWithThePointerUnlessTheSettingsSayOtherwise)
 {
     text_control_fixture f("a\n\tb\n\tc\n");

@@ -1,4 +1,5 @@
-// Folding and unfolding: each makes a new set of folds, and lays out the views that show it.
+// Folding and unfolding: each makes a new set of folds, and lays out the views that show it. No selection ends inside a
+// fold: what folds moves the selection out, and what selects text inside a fold opens it (openFoldsAround).
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/render/token_renderer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -24,6 +25,33 @@ void removeIntersecting(SelectionSet& folds, SelectionRegion region, std::vector
             removed->push_back(*fold);
 }
 
+// The part of the region that stays in sight, or the caret before the fold that hides all of it.
+SelectionRegion inSight(const SelectionSet& folds, SelectionRegion region)
+{
+    const auto foldOver = [&](int64_t pos) {
+        const auto fold =
+            std::partition_point(folds.begin(), folds.end(), [pos](SelectionRegion f) { return f.end() <= pos; });
+        return fold != folds.end() && fold->begin() < pos ? *fold : SelectionRegion(pos, pos);
+    };
+    const int64_t to = foldOver(region.end()).begin();
+    const int64_t from = std::min(foldOver(region.begin()).end(), to);
+    return region.withRange(from, to);
+}
+
+// An edit at a place inside a fold would not be seen.
+void moveSelectionOutOfFolds(TextBufferView& view)
+{
+    SelectionSet outside;
+    for (const SelectionRegion region : view.selectionSet())
+        outside.add(inSight(view.foldedRegions(), region));
+    if (outside == view.selectionSet())
+        return;
+    const SP<TextBuffer>& buffer = view.buffer();
+    buffer->beginAction("");
+    view.mutableSelectionSet() = std::move(outside);
+    buffer->endAction(false, false);
+}
+
 } // namespace
 
 const SP<FoldData>& TextBufferView::get_fold_data() const
@@ -37,7 +65,10 @@ bool TextBufferView::fold(const std::vector<SelectionRegion>& regions)
     for (SelectionRegion region : regions)
         if (SelectionRegion within = region.intersection({ 0, buffer_->size() }); !within.empty())
             folds.add(within);
-    return applyIfChanged(*this, std::move(folds));
+    if (!applyIfChanged(*this, std::move(folds)))
+        return false;
+    moveSelectionOutOfFolds(*this);
+    return true;
 }
 
 bool TextBufferView::unfold(SelectionRegion region, std::vector<SelectionRegion>* removed)

@@ -294,6 +294,25 @@ TEST_F(Motion, ShowsPoints)
     EXPECT_TRUE(f.view->foldedRegions().empty());
 }
 
+TEST_F(Motion, LeavesNoSelectionInsideAFold)
+{
+    expectEdits({
+        { "abc|def", { fold(2, 5) }, "ab|cdef" },
+        { "abc|def", { fold(2, 5), type(L"x") }, "abx|cdef" },
+        { "a«bcd»ef", { fold(2, 5) }, "a«b»cdef" },
+        { "abc»def«", { fold(2, 5) }, "abcde»f«" },
+        { "abc«d»ef", { fold(2, 5) }, "ab|cdef" },
+        { "ab«cde»f", { fold(2, 5) }, "ab«cde»f" },
+        { "abc«d»e«f»gh|i", { fold(2, 5), fold(5, 8) }, "ab|cde|fgh|i" },
+    });
+
+    view_fixture f("|abcdefghi");
+    f.view->fold({ { 1, 3 }, { 3, 5 }, { 6, 8 } });
+    select(f, { 0, 2, 3, 7 });
+    translateViewToShowSelection(f.view, false);
+    EXPECT_EQ(f.view->foldedRegions(), SelectionSet({ 3, 5 })) << "though one caret was in sight";
+}
+
 TEST_F(Motion, ShowsTheNearestCaretUnlessOneIsInSight)
 {
     view_fixture f(rowsOfDigits(100));

@@ -44,7 +44,7 @@ TEST_F(Typing, Deletes)
         { "a|b«c»d", { deleteCharacters }, "a|b|d" },
         { "abcd|e", { fold(1, 4), backspace }, "a|e" },
         { "a|bcde", { fold(1, 4), rightDeleteCharacters }, "a|e" },
-        { "xab|cd|e", { fold(2, 5), backspace }, "xa|e" },
+        { "xab|cd|e", { fold(2, 5), backspace }, "x|e" },
         { "      |", { backspace }, "     |" },
     });
     expectEdits(
