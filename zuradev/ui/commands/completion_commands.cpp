@@ -103,7 +103,8 @@ constexpr command_row rows[] = {
     { "auto_complete_prev", auto_complete_prev_command, undo_group::none },
     { "hide_auto_complete", hide_auto_complete_command, undo_group::none },
     { "commit_completion", commit_completion_command },
-    { best_completion, insert_best_completion_command },
+    // It opens the group itself, once it is known which command it does the work of.
+    { best_completion, insert_best_completion_command, undo_group::none },
 
     { "replace_completion_with_tab", replace_completion_with_tab_command, undo_group::none },
     { "replace_completion_with_auto_complete", replace_completion_with_auto_complete_command, undo_group::none },

@@ -79,24 +79,30 @@ auto_complete_handler::~auto_complete_handler()
     hide_auto_complete_window();
 }
 
-auto_complete_handler::outcome auto_complete_handler::init(bool insert_best, int index, unsigned flags)
+auto_complete_handler::outcome auto_complete_handler::init(const std::string& insert_best, int index, unsigned flags)
 {
     disable_auto_insert = flags & completion_flag::disable_auto_insert;
 
     // The plugins that are asked may end the request, or take the carets away.
-    std::optional<candidate_list> list = gather_candidates(text_control, insert_best, flags);
+    std::optional<candidate_list> list = gather_candidates(text_control, !insert_best.empty(), flags);
     if (!list || ended || view->selectionSet().empty())
         return outcome::nothing_done;
 
-    insert_best = insert_best && !list->shared_trigger;
+    const bool takes_best = !insert_best.empty() && !list->shared_trigger;
     track_carets();
     make_list(*list);
-    if (update_completions(!insert_best))
-        return decide(*list, insert_best, index);
-
-    if (row_count() == 0 && !insert_best && !list->exact && !disable_auto_insert)
-        NotificationManager::instance()->statusMessage("No available completion");
-    return outcome::nothing_done;
+    if (!update_completions(!takes_best))
+    {
+        if (row_count() == 0 && !takes_best && !list->exact && !disable_auto_insert)
+            NotificationManager::instance()->statusMessage("No available completion");
+        return outcome::nothing_done;
+    }
+    if (!takes_best)
+        return decide(*list, index);
+    if (!list->exact && !list->mixed && source->score(0) > 0)
+        return outcome::nothing_done;
+    const ScopedAction action(insert_best, view->buffer(), true);
+    return commit_at_once(index);
 }
 
 void auto_complete_handler::track_carets()
@@ -123,22 +129,21 @@ void auto_complete_handler::make_list(candidate_list& list)
     table->fit_rows_to_width = true;
 }
 
-auto_complete_handler::outcome auto_complete_handler::decide(const candidate_list& list, bool insert_best, int index)
+auto_complete_handler::outcome auto_complete_handler::decide(const candidate_list& list, int index)
 {
-    const auto commit = [this](int row) {
-        commit_completion(false, row);
-        return outcome::committed;
-    };
-
-    if (insert_best)
-        return list.exact || list.mixed || source->score(0) <= 0 ? commit(index) : outcome::nothing_done;
     if (disable_auto_insert)
         return show_popup();
     if (row_count() == 1)
-        return commit(index);
+        return commit_at_once(index);
     if (!list.shared_trigger && !list.mixed && is_clear_winner(source->score(0), source->score(1)))
-        return commit(-1);
+        return commit_at_once(-1);
     return show_popup();
+}
+
+auto_complete_handler::outcome auto_complete_handler::commit_at_once(int index)
+{
+    commit_completion(false, index);
+    return outcome::committed;
 }
 
 auto_complete_handler::outcome auto_complete_handler::show_popup()

@@ -28,9 +28,10 @@ public:
     explicit auto_complete_handler(zuradev_text_control* text_control);
     ~auto_complete_handler() override;
 
-    // A clear winner is inserted at once, and otherwise the popup opens. With insert_best the row of that index, or
-    // for -1 the best, is inserted if it is good enough. The flags are those of completion_flags.h.
-    outcome init(bool insert_best, int index, unsigned flags);
+    // A clear winner is inserted at once, and otherwise the popup opens. With the command that inserts the best, it is
+    // the row of that index, or for -1 the best, if it is good enough, and the undo group has the name of that command.
+    // The flags are those of completion_flags.h.
+    outcome init(const std::string& insert_best, int index, unsigned flags);
 
     // For every edit and move of a caret, and for every painting of the text. False when the popup has to close.
     [[nodiscard]] bool maybe_cancel_auto_complete();
@@ -62,7 +63,8 @@ private:
     const SelectionSet& tracked_carets() const;
     bool update_completions(bool use_state);
     bool is_cancelled_by_scope(int64_t caret) const;
-    outcome decide(const candidate_list& list, bool insert_best, int index);
+    outcome decide(const candidate_list& list, int index);
+    outcome commit_at_once(int index);
     outcome show_popup();
 
     int row_count() const;

@@ -6,6 +6,7 @@
 #include "zuradev/ui/completion/completion_flags.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/typing.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -15,17 +16,26 @@ namespace
 using outcome = auto_complete_handler::outcome;
 
 // The control has the handler from the start, so that a plugin which is asked for completions cannot begin another.
-outcome start_completion(zuradev_text_control* control, bool insert_best, int index, unsigned flags)
+outcome start_completion(zuradev_text_control* control, const std::string& command, int index, unsigned flags)
 {
     const SP<zuradev_text_control> held(control);
     const auto started = control->auto_complete = std::make_shared<auto_complete_handler>(control);
-    const outcome result = started->init(insert_best, index, flags);
+    const outcome result = started->init(command, index, flags);
     if (result != outcome::popup_shown && control->auto_complete == started)
         control->hide_auto_complete_window();
     return result;
 }
 
-// The group of the running command gives way to one that is labelled like typing, and which that command then ends.
+// From these arguments the command goes on to the next completion.
+std::string best_completion_command(const_substring default_text, int index, unsigned flags)
+{
+    value_map args = { { "default", default_text }, { "exact", bool(flags & completion_flag::exact) } };
+    if (index >= 0)
+        args["index"] = index;
+    return make_command_string("insert_best_completion", std::move(args));
+}
+
+// As a step of its own, like typing.
 void type_instead(zuradev_text_control* control, std::string_view text)
 {
     if (!control->allow_newlines())
@@ -34,11 +44,9 @@ void type_instead(zuradev_text_control* control, std::string_view text)
     if (typed.empty())
         return;
 
-    if (TextBuffer& buffer = *control->buffer(); buffer.actionDepth() > 0)
-    {
-        buffer.endAction(false, false);
-        buffer.beginAction(make_command_string("insert", value_map{ { "characters", std::string(text) } }));
-    }
+    control->buffer()->sealUndoGroup();
+    const ScopedAction action(make_command_string("insert", value_map{ { "characters", std::string(text) } }),
+                              control->buffer(), true);
     insertAndDecodeCharacters(control->view, typed);
 }
 
@@ -47,7 +55,7 @@ void type_instead(zuradev_text_control* control, std::string_view text)
 void zuradev_text_control::show_auto_complete_window(unsigned flags)
 {
     if (!auto_complete)
-        start_completion(this, false, -1, flags);
+        start_completion(this, "", -1, flags);
 }
 
 void zuradev_text_control::hide_auto_complete_window()
@@ -72,7 +80,8 @@ void zuradev_text_control::insert_best_completion(const_substring default_text, 
 {
     if (auto_complete)
         commit_completion();
-    else if (start_completion(this, true, index, flags) == outcome::nothing_done)
+    else if (start_completion(this, best_completion_command(default_text, index, flags), index, flags) ==
+             outcome::nothing_done)
         type_instead(this, default_text.view());
 }
 

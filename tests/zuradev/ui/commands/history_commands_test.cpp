@@ -120,6 +120,13 @@ TEST_F(Macros, HoldStepsThatChangedNothingWhileTheyWereRecorded)
     f.expect({ { "ab\nc|d", { "run_macro" }, "ab\n<cd>|" } });
 }
 
+TEST_F(Macros, HoldWhatTabHasDone)
+{
+    command_fixture f("|", "{'translate_tabs_to_spaces': false}");
+    f.run({ "start_record_macro", type_x, "insert_best_completion {'default': '\t'}", type_x, "stop_record_macro" });
+    f.expect({ { "|", { "run_macro" }, "x\tx|" } });
+}
+
 TEST_F(Macros, ThatAreBrokenSayWhy)
 {
     const std::string itself = R"({"command": "run_macro_file", "args": {"file": "Packages/User/m"}})";

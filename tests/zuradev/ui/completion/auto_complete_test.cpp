@@ -109,7 +109,7 @@ TEST_F(AutoComplete, ASecondTabKeepsAnExactCompletionAndIsTyped)
     add_snippets();
     constexpr const char* second_tab = "replace_completion_with_next_completion";
     f.expect({
-        { "alpha al|", { open_popup, tab, second_tab }, "alpha alpha\t|" },
+        { "alpha al|", { open_popup, tab, tab }, "alpha alpha\t|" },
         { "a =>|", { tab, second_tab }, "a →\t|" },
         { "a =>|", { tab, "replace_completion_with_prev_completion" }, "a →|" },
     });
