@@ -2,6 +2,7 @@
 #include "ui/model/command.h"
 #include "zuradev/ui/commands/zuradev_text_commands.h"
 #include "zuradev/ui/completion/completion_flags.h"
+#include "zuradev/ui/completion/taken_completion.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/undo_redo.h"
@@ -33,9 +34,13 @@ void hide_auto_complete_command(const command_call& call)
     px_set_timeout([control = SP<zuradev_text_control>(call.control)] { control->hide_auto_complete_window(); }, 0);
 }
 
+// With arguments it stands for one that has been taken before.
 void commit_completion_command(const command_call& call)
 {
-    call.control->commit_completion();
+    if (const auto contents = call.arg<std::wstring>("contents"))
+        insert_completion(call.view, { call.arg("typed", std::wstring()), *contents, call.arg("is_snippet", false) });
+    else
+        call.control->commit_completion();
 }
 
 void insert_best_completion_command(const command_call& call)
@@ -102,8 +107,8 @@ constexpr command_row rows[] = {
     { "auto_complete", auto_complete_command, undo_group::none },
     { "auto_complete_prev", auto_complete_prev_command, undo_group::none },
     { "hide_auto_complete", hide_auto_complete_command, undo_group::none },
-    { "commit_completion", commit_completion_command },
-    // It opens the group itself, once it is known which command it does the work of.
+    // These open a group when it is known what is inserted, and label it with that.
+    { "commit_completion", commit_completion_command, undo_group::none },
     { best_completion, insert_best_completion_command, undo_group::none },
 
     { "replace_completion_with_tab", replace_completion_with_tab_command, undo_group::none },

@@ -10,15 +10,14 @@
 #include "zuradev/ui/completion/completed_word.h"
 #include "zuradev/ui/completion/completion_flags.h"
 #include "zuradev/ui/completion/completion_popup.h"
+#include "zuradev/ui/completion/taken_completion.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
-#include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/scope/auto_indent.h"
-#include "zuradev/ui/text/snippet/snippet_insertion.h"
 #include "zuradev/ui/text/snippet/snippet_parser.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -252,19 +251,13 @@ void auto_complete_handler::commit_completion(bool record, int index)
     if (record && row_chosen && !prefix.empty() && text_control->auto_complete_state)
         text_control->auto_complete_state->record(prefix, source->row_text(row));
 
-    const std::wstring contents = fromUtf8(source->candidate(row).contents);
-    const bool is_snippet = source->candidate(row).is_snippet;
-    const auto regions = replaced_regions(view, tracked_carets(), fromUtf8(source->candidate(row).trigger));
+    const auto words = replaced_regions(view, tracked_carets(), fromUtf8(source->candidate(row).trigger));
+    const taken_completion taken{ view->buffer()->substr(words.front()), fromUtf8(source->candidate(row).contents),
+                                  source->candidate(row).is_snippet };
     // Before the edit, so that its listeners find the completion over.
     hide_auto_complete_window();
-    if (contents.empty() || (is_snippet && !check_snippet(contents)))
-        return;
-
-    const ScopedAction action("", view->buffer());
-    for (auto word = regions.rbegin(); word != regions.rend(); ++word)
-        exchangeText(*view->buffer(), *word, is_snippet ? zevur::usubstring() : contents, false);
-    if (is_snippet)
-        insertSnippet(view, 0, contents, SnippetVariables());
+    if (!taken.contents.empty() && (!taken.is_snippet || check_snippet(taken.contents)))
+        insert_completion(view, words, taken);
 }
 
 void auto_complete_handler::hide_auto_complete_window()

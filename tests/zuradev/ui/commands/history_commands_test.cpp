@@ -1,6 +1,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/zuradev/ui/commands/command_test.h"
 #include "zuradev/ui/commands/macro.h"
+#include "zuradev/ui/text/scope/completion_loader.h"
 
 namespace
 {
@@ -125,6 +126,20 @@ TEST_F(Macros, HoldWhatTabHasDone)
     command_fixture f("|", "{'translate_tabs_to_spaces': false}");
     f.run({ "start_record_macro", type_x, "insert_best_completion {'default': '\t'}", type_x, "stop_record_macro" });
     f.expect({ { "|", { "run_macro" }, "x\tx|" } });
+
+    g_completion_loader->parse_completions(
+        { parsed("{'completions': [{'trigger': 'call', 'contents': 'f(${1:a})'}]}") });
+    const char* const take = "commit_completion";
+    const char* const open_list = "auto_complete {'disable_auto_insert': true}";
+    f.reset("return |");
+    f.run({ "start_record_macro", "insert {'characters': 'rtn'}", open_list, take, "insert {'characters': ' cal'}",
+            open_list, take, type_x, "stop_record_macro" });
+    EXPECT_EQ(f.marked(), "return return f(x|)");
+    f.expect({
+        { "|", { "run_macro" }, "return f(x|)" },
+        { "a|b|", { "run_macro", "undo" }, "a|b|" },
+        { "return re|", { open_list, take, "repeat" }, "return returnreturn|" },
+    });
 }
 
 TEST_F(Macros, ThatAreBrokenSayWhy)
