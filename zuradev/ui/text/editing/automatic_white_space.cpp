@@ -163,7 +163,8 @@ void trimAutomaticWhiteSpace(const SP<TextBufferView>& view)
 
 void trimAfterMotion(const SP<TextBufferView>& view)
 {
-    if (view->buffer()->nextModifingCommand().count == 0)
+    const TextBuffer& buffer = *view->buffer();
+    if (buffer.isEdited() && buffer.nextModifingCommand().count == 0)
         trimAutomaticWhiteSpace(view);
 }
 

@@ -12,8 +12,8 @@ void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion ind
 // Forgets the lines that the selection has left, and empties those that are blank. Whatever edits text for the user
 // calls it.
 void trimAutomaticWhiteSpace(const SP<TextBufferView>& view);
-// The same after the carets have only moved, by key or by mouse. It waits while there is something to redo: an edit
-// would cost the user that, which is too much for a look around.
+// The same after the carets have only moved, by key or by mouse. It waits while there is something to redo, or the text
+// is saved: an edit would cost the user that, which is too much for a look around.
 void trimAfterMotion(const SP<TextBufferView>& view);
 // Indents the other lines anew, unless the user has changed their indentation.
 void updateIndentation(const SP<TextBufferView>& view);

@@ -84,6 +84,17 @@ TEST_F(Indentation, StaysWhileThereIsSomethingToRedo)
     EXPECT_EQ(f.text(), "  a\n  b");
 }
 
+TEST_F(Indentation, StaysInASavedTextUntilThatIsEdited)
+{
+    view_fixture f("  ab|");
+    run(f, { enter });
+    f.buffer->clearUndoStack(); // it counts as saved
+    run(f, { up });
+    EXPECT_FALSE(f.buffer->isDirty());
+    run(f, { type(L"x") });
+    EXPECT_EQ(f.marked(), "  x|ab\n");
+}
+
 TEST_F(Indentation, IsAddedAndTakenAway)
 {
     const Operation in = with(indent, L"\t");
