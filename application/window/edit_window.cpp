@@ -25,6 +25,7 @@
 #include "ui/table/filter_state.h"
 #include "ui/theme/states.h"
 #include "ui/window/window.h"
+#include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/style/styler_manager.h"
 
 edit_window::edit_window(window_owner* windows, int id, const std::string& project_file_name,
@@ -251,7 +252,7 @@ void edit_window::add_to_focus_chain(std::vector<SP<control>>* chain)
     if (control* area = groups_->get_control(); focused_child() != area)
     {
         area->add_to_focus_chain(chain);
-        if (get_sheet_for_view_control(chain->back().get()))
+        if (dynamic_cast<zuradev_text_control*>(chain->back().get()))
             chain->pop_back();
     }
     if (focused_child())

@@ -189,6 +189,26 @@ TEST_F(SideBarFolders, AreWalkedAndOpenedWithTheKeys)
     EXPECT_TRUE(f.text_has_focus());
 }
 
+// The one before stays on display while the next is being read.
+TEST_F(SideBarFolders, ChangeNoTextWhileTheyAreWalked)
+{
+    project_fixture f;
+    write_tree(f);
+    f.add_folder("p");
+    f.shown.run("focus_side_bar");
+    f.keys({ "down", "down" });
+    f.settle();
+    const SP<sheet> before = f.editor->get_selected_sheet(true);
+    ASSERT_TRUE(before);
+
+    f.keys({ "down", "delete", "tab", "ctrl+x" });
+    EXPECT_TRUE(before->get_content()->parent()) << "the next one has been read already";
+    EXPECT_EQ(before->get_buffer().str(), L"p/a.txt");
+    f.settle();
+    EXPECT_EQ(f.tabs(), "[(z.txt)]");
+    EXPECT_TRUE(f.tree().has_input_focus());
+}
+
 TEST_F(SideBarFolders, RevealAFileThatIsFoldedAndOutOfView)
 {
     project_fixture f;
