@@ -72,6 +72,12 @@ void input_method::discard_composition()
     on_preedit_end();
 }
 
+void input_method::discard_unseen_composition()
+{
+    if (composing && composes_unseen())
+        discard_composition();
+}
+
 void input_method::follow_client()
 {
     if (composing && !window->closed && client() != composing_in)

@@ -17,6 +17,8 @@ public:
     // True when the input method has used the key.
     bool filter_key(GdkEventKey* event);
     void discard_composition();
+    // A dead key or a Compose sequence that waits for its next key, of which the user sees nothing.
+    void discard_unseen_composition();
     // Discards a composition that was begun in another client than the one that has the focus now.
     void follow_client();
 

@@ -39,6 +39,8 @@ bool handle_key_event(px_window_t* window, GdkEventKey* event)
     const px_key_event_t key = translate_key(*event);
     if (key.pressed)
         window->cursor->hide();
+    if (key.pressed && is_shortcut(*event))
+        window->input->discard_unseen_composition();
 
     const bool composing = window->input->is_composing();
     return (composing && window->input->filter_key(event)) || offer_to_handler(window, *event, key) || window->closed ||

@@ -157,6 +157,19 @@ TEST_F(Keyboard, ADeadKeyComposesOneCharacterPastTheBindingsAndMarksNothing)
     EXPECT_EQ(text.markings, 0);
 }
 
+TEST_F(Keyboard, AShortcutEndsADeadKeyAndHasItsEffect)
+{
+    use_layout("de");
+    bound_key = 's';
+    for (const char* begun : { "dead_acute", "Multi_key apostrophe" })
+    {
+        press(begun);
+        EXPECT_THAT(press("ctrl+s e"), ElementsAre("down ctrl+s", "down e", "character e")) << begun;
+        press(begun);
+        EXPECT_THAT(press("ctrl+z e"), ElementsAre("down ctrl+z", "command undo", "down e", "character e")) << begun;
+    }
+}
+
 TEST_F(Keyboard, AnInputMethodMarksTextAndThenCommitsIt)
 {
     typing_vietnamese([&] {
