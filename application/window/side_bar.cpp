@@ -106,12 +106,18 @@ void side_bar::remove_section(table_data_source* source, table_control_handler* 
 void side_bar::focus()
 {
     tree_->acquire_input_focus();
-    int marked = std::max(tree_->get_selected_row(), 0);
-    while (marked < tree_->get_num_rows() && !click_handler.can_select_row(marked))
-        marked++;
-    if (marked == tree_->get_num_rows())
-        return;
-    tree_->select_row(marked, select_flag_make_primary | select_flag_no_notify);
+    int marked = tree_->get_selected_row();
+    // The row where the user was last may have made way for that of the file in front.
+    if (!tree_->is_selected(marked))
+    {
+        const auto& selected = tree_->get_selection().spans();
+        marked = selected.empty() ? 0 : selected.front().start;
+        while (marked < tree_->get_num_rows() && !click_handler.can_select_row(marked))
+            marked++;
+        if (marked == tree_->get_num_rows())
+            return;
+        tree_->select_row(marked, select_flag_clear | select_flag_make_primary | select_flag_no_notify);
+    }
     tree_->scroll_to_show_row(marked);
 }
 

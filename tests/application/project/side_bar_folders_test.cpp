@@ -111,8 +111,9 @@ TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
     EXPECT_EQ(f.tabs(), "a.txt [(z.txt)]");
     EXPECT_TRUE(f.tree().has_input_focus());
 
-    // The selection follows the tabs; and the open files shift the rows.
+    // The selection follows the tabs, and the keys start from there; and the open files shift the rows.
     f.editor->select_by_index(0);
+    f.shown.run("focus_side_bar");
     EXPECT_EQ(f.side_bar_rows(), "FOLDERS p src deep b.txt [a.txt] z.txt");
     f.shown.run("toggle_open_files");
     f.settle();
