@@ -44,11 +44,18 @@ void open_files_section::on_row_selected(int row)
 
 bool open_files_section::on_row_clicked(int row, const px_mouse_button_event_t* event)
 {
-    if (!tree || !tab_in_row(row) || event->button != px_button_t::right ||
-        event->action == px_button_action_t::released)
+    const std::optional<tab_position> tab = tab_in_row(row);
+    if (!tree || !tab || event->action == px_button_action_t::released)
         return false;
-    list.handler->on_row_menu({ event->x, event->y }, selected_tabs());
-    return true;
+    if (event->button == px_button_t::right)
+    {
+        list.handler->on_row_menu({ event->x, event->y }, selected_tabs());
+        return true;
+    }
+    // What is typed next is for the file.
+    if (event->button == px_button_t::left)
+        list.focus_group(tab->first);
+    return false;
 }
 
 std::optional<open_files_section::tab_position> open_files_section::tab_in_row(int row) const

@@ -1,5 +1,6 @@
 #include "application/window/folder_handler.h"
 
+#include "application/pane/group_area.h"
 #include "application/window/edit_window.h"
 #include "application/window/side_bar.h"
 #include "application/window/tab_menus.h"
@@ -61,10 +62,16 @@ bool folder_handler::on_row_clicked(int row, const px_mouse_button_event_t* even
     }
 
     const entry clicked = entry_in_section_row(folders, row);
-    if (!clicked.file || event->button != px_button_t::left || event->action != px_button_action_t::double_click)
+    if (!clicked.file || event->button != px_button_t::left || event->action == px_button_action_t::released)
         return false;
-    owner.open_file(clicked.path(), FileEncoding::Undefined, -1, 0);
-    return true;
+    if (event->action == px_button_action_t::double_click)
+    {
+        owner.open_file(clicked.path(), FileEncoding::Undefined, -1, 0);
+        return true;
+    }
+    // What is typed next is for the file.
+    owner.groups().get_control()->acquire_input_focus();
+    return false;
 }
 
 void folder_handler::show_menu(int row, const px_mouse_button_event_t& press) const

@@ -190,6 +190,30 @@ TEST_F(SideBarFolders, AreWalkedAndOpenedWithTheKeys)
     EXPECT_TRUE(f.text_has_focus());
 }
 
+TEST_F(SideBarFolders, GiveTheKeysToAFileThatIsClicked)
+{
+    project_fixture f;
+    write_tree(f);
+    f.add_folder("p");
+    click(f, "a.txt");
+    f.open("p/z.txt");
+    f.shown.key("ctrl+0");
+    click(f, "a.txt");
+    f.shown.type("x");
+    EXPECT_EQ(f.tabs(), "z.txt [a.txt*]");
+
+    f.shown.run("toggle_open_files");
+    f.settle();
+    f.shown.key("ctrl+0");
+    click(f, "z.txt");
+    f.shown.type("x");
+    EXPECT_EQ(f.tabs(), "[z.txt*] a.txt*");
+
+    // A second click turns to the tree.
+    click(f, "z.txt");
+    EXPECT_TRUE(f.tree().has_input_focus());
+}
+
 // The one before stays on display while the next is being read.
 TEST_F(SideBarFolders, ChangeNoTextWhileTheyAreWalked)
 {
