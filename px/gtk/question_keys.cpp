@@ -40,7 +40,7 @@ std::weak_ptr<px_input_client> current_text()
 
 question_keys::question_keys(GtkWindow* question, side_arrows arrows)
     : question(question), arrows(arrows),
-      outer(std::exchange(g_question, this)), aside{ current_window(), current_text(), {}, {} }
+      outer(std::exchange(g_question, this)), aside{ current_window(), current_text(), {}, {} }, behind(aside.window)
 {
     // Behind a file dialog there is nothing to turn to.
     if (gtk_grab_get_current())
@@ -50,6 +50,8 @@ question_keys::question_keys(GtkWindow* question, side_arrows arrows)
     std::erase_if(input.before, [](const event_ptr& e) { return e->type != GDK_KEY_PRESS || e->key.is_modifier; });
     put_aside(std::move(input.before));
     std::ranges::move(input.since, std::back_inserter(aside.since_turn));
+    if (px_window_t* window = window_turned_to())
+        behind = window->weak_from_this();
 }
 
 question_keys::~question_keys()
@@ -118,11 +120,11 @@ bool question_keys::keep(GdkEvent* event)
 {
     // The question keeps the other windows waiting, but no key that was pressed there is meant for it, or for its text.
     const px_window_t* pressed_in = window_of(event->key.window);
-    const bool is_elsewhere = pressed_in && pressed_in != aside.window.lock().get();
-    if (!is_elsewhere && may_answer(event->key))
+    if (pressed_in && pressed_in != behind.lock().get())
+        return true;
+    if (may_answer(event->key))
         return false;
-    const bool is_letter_of_button = !is_elsewhere && gtk_window_activate_key(question, &event->key);
-    if (!is_letter_of_button && (!is_elsewhere || !aside.since_turn.empty()))
+    if (!gtk_window_activate_key(question, &event->key)) // the letter of a button
         typed.emplace_back(gdk_event_copy(event));
     return true;
 }

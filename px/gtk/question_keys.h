@@ -53,4 +53,5 @@ private:
 
     std::vector<event_ptr> typed;
     input_past_dialogs aside; // what is surely not for the question
+    std::weak_ptr<px_window_t> behind; // it: the one where somebody types on
 };

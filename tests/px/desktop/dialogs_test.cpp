@@ -530,6 +530,31 @@ TEST_F(Dialogs, WhatIsTypedInAnotherWindowIsNotForTheTextBehindAMessage)
     EXPECT_THAT(window.log, ElementsAre("down a", "down c", "down d"));
 }
 
+TEST_F(Dialogs, WhatIsTypedInAWindowThatWasLeftBeforeAMessageIsNotForTheNextOne)
+{
+    plain_text text, next_text;
+    recording_window next, window;
+    window.input_client = &text;
+    next.input_client = &next_text;
+    next.show();
+    window.show();
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
+            return true;
+        run_shell("xdotool windowfocus --sync " + next.id());
+        user_does({ [&] {
+            const std::string message = std::to_string(id_of(focused_dialog()));
+            press("key a windowfocus " + window.id() + " key b Escape windowfocus " + message + " key c Escape d");
+        } });
+        px_show_message(window, "News");
+        return true;
+    };
+    press("key q");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; }));
+    std::erase_if(next.log, [](const std::string& line) { return !line.starts_with("down "); });
+    EXPECT_THAT(next.log, ElementsAre("down a", "down c", "down d"));
+}
+
 TEST_F(Dialogs, OneIsOpenAtATime)
 {
     plain_text text;
