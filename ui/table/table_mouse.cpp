@@ -30,8 +30,11 @@ public:
         switch (event->type)
         {
         case px_event_type::key:
-            return event->key.key == px_key_escape && !event->key.pressed ? drag_result::finished
-                                                                          : drag_result::handled;
+            if (event->key.key == px_key_escape)
+                return event->key.pressed ? drag_result::handled : drag_result::finished;
+            // What is typed before the button is up again is for whoever has the keys. Modifiers are part of the click.
+            return event->key.pressed && event->key.key != 0 && !table->is_dragging_row() ? drag_result::pass_through
+                                                                                          : drag_result::handled;
         case px_event_type::mouse_button:
             if (!is_release_of(event, button))
                 return drag_result::handled;

@@ -175,6 +175,17 @@ TEST_F(Table, ClicksSelectExtendAndToggle)
     EXPECT_EQ(joined(heard), "selected 3 pressed 3 released 3");
 }
 
+TEST_F(Table, KeysReachTheFocusAlsoWhileARowIsPressed)
+{
+    show_rows(5);
+    shown->bind_keys("[{'keys': ['down'], 'command': 'move', 'args': {'by': 'lines', 'forward': true}}]");
+    shown->press(at(1));
+    shown->key("down");
+    EXPECT_EQ(selection(), "[(2,3)]");
+    shown->release(at(1));
+    EXPECT_EQ(selection(), "[(2,3)]");
+}
+
 TEST_F(Table, ErasingRowsRenumbersTheSelection)
 {
     show_rows(10);
