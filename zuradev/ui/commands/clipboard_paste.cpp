@@ -172,13 +172,6 @@ void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_
     translateViewToShowSelectionSet(view, sel, false);
 }
 
-// Whoever puts a line into a field means what it says. Line feeds alone are meant as such.
-string_view without_line_end(string_view text)
-{
-    const bool has_words = text.find_first_not_of('\n') != text.npos;
-    return text.substr(0, text.size() - (has_words && text.ends_with('\n')));
-}
-
 // A name from the clipboard need not be a grammar's.
 void adopt_syntax(const SP<TextBufferView>& view, const std::string& syntax)
 {
@@ -235,8 +228,9 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
     }
     if (!allow_newlines)
         text = text.substr(0, text.find('\n'));
-    if (is_field)
-        text = without_line_end(text);
+    // Whoever copies a line without having selected it, and puts it into a field, means what it says.
+    if (is_field && record.line_wise && text.ends_with('\n'))
+        text.remove_suffix(1);
     const bool line_wise = record.line_wise && allow_newlines && !is_field;
 
     // With the indentation that it had, the first line can be measured against the others.
