@@ -45,6 +45,11 @@ bool types_text(const GdkEventKey& key)
     return !is_shortcut(key) && (is_accent || gdk_keyval_to_unicode(key.keyval) > ' ');
 }
 
+bool edits_text(const GdkEventKey& key)
+{
+    return types_text(key) || key.keyval == GDK_KEY_space || key.keyval == GDK_KEY_BackSpace;
+}
+
 // GTK's list of completions would take an Enter that is meant for the name. What it adds to the name by itself comes at
 // a time of its own, and would have to be deleted too by whoever mistypes.
 void complete_only_by_tab(GtkEntryCompletion* completion)
@@ -91,7 +96,9 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
             complete_only_by_tab(completion);
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
-        if (types_text(*key))
+        if (self->is_searching() && edits_text(*key))
+            self->go_on_searching();
+        else if (types_text(*key))
             self->begin_name();
         return false;
     };
@@ -155,19 +162,38 @@ bool file_dialog::is_for(GtkFileChooserAction action) const
     return gtk_file_chooser_get_action(chooser()) == action;
 }
 
+// What the focus is in, unless that is one of the buttons.
+GtkWidget* file_dialog::contents() const
+{
+    return focus() ? gtk_widget_get_ancestor(focus(), GTK_TYPE_FILE_CHOOSER_WIDGET) : nullptr;
+}
+
+bool file_dialog::is_searching() const
+{
+    gboolean is_searching = false;
+    if (contents())
+        g_object_get(contents(), "search-mode", &is_searching, nullptr);
+    return is_searching;
+}
+
+// What a search finds takes the focus, and stays until GTK searches for what is typed next, a moment later.
+void file_dialog::go_on_searching()
+{
+    if (!GTK_IS_TREE_VIEW(focus()))
+        return;
+    GObject* field = gtk_widget_get_template_child(contents(), GTK_TYPE_FILE_CHOOSER_WIDGET, "search_entry");
+    gtk_tree_view_set_model(GTK_TREE_VIEW(focus()), nullptr);
+    gtk_entry_grab_focus_without_selecting(GTK_ENTRY(field));
+}
+
 // GTK would search all folders below for what is typed in its list, in its own time, and select what it finds.
 void file_dialog::begin_name()
 {
-    GtkWidget* const contents = focus() ? gtk_widget_get_ancestor(focus(), GTK_TYPE_FILE_CHOOSER_WIDGET) : nullptr;
-    if (!contents || GTK_IS_ENTRY(focus()) || folder_of(chooser()).empty())
-        return;
-    gboolean is_searching = false;
-    g_object_get(contents, "search-mode", &is_searching, nullptr);
-    if (is_searching)
+    if (!contents() || GTK_IS_ENTRY(focus()) || folder_of(chooser()).empty())
         return;
     // Or GTK would clear the name when it is that of the selected row.
     gtk_file_chooser_unselect_all(chooser());
-    g_signal_emit_by_name(contents, "location-popup", "");
+    g_signal_emit_by_name(contents(), "location-popup", "");
 }
 
 // The name where the focus is in the field, and otherwise the selected rows. GTK knows them at once, but answers a

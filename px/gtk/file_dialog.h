@@ -28,7 +28,10 @@ public:
 
 private:
     GtkWidget* focus() const;
+    GtkWidget* contents() const;
     bool is_for(GtkFileChooserAction action) const;
+    bool is_searching() const;
+    void go_on_searching();
     void begin_name();
     std::vector<std::string> named_paths() const;
     bool take_answer(int response);

@@ -338,6 +338,9 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         { false, "n o n e alt+o ctrl+a m a i n period c p p alt+o a b", "main.cpp" },
         { false, "m a x BackSpace i n period c Return a b", "main.c" },
         { true, "Down n e w alt+s a b", "new" },
+        // What a search has found is not for what is typed next.
+        { false, "alt+s m sleep 1 key x Return alt+s n e w e r period t x t Return a b", "newer.txt" },
+        { false, "alt+s m sleep 1 key space x Return alt+s n e w e r period t x t Return a b", "newer.txt" },
     };
     for (auto& c : cases)
         for (const char* delay : { "5", "60" })
