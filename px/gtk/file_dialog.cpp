@@ -194,6 +194,8 @@ void file_dialog::begin_name()
     // Or GTK would clear the name when it is that of the selected row.
     gtk_file_chooser_unselect_all(chooser());
     g_signal_emit_by_name(contents(), "location-popup", "");
+    // Beside "Other Locations" the field has been hidden, and would miss the key.
+    gtk_widget_realize(focus());
 }
 
 // The name where the focus is in the field, and otherwise the selected rows. GTK knows them at once, but answers a

@@ -358,6 +358,19 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         }
 }
 
+TEST_F(Dialogs, ANameCanBeTypedBesideOtherLocations)
+{
+    in_fresh_process([&] {
+        g_log_set_always_fatal(G_LOG_LEVEL_ERROR); // GTK itself complains of what it draws while it slides
+        g_object_set(gtk_settings_get_default(), "gtk-enable-animations", true, nullptr);
+        std::vector<std::string> paths;
+        const std::string expected = dir.write("notes.txt", "");
+        user_does({ keys("alt+p End Return sleep 1 key n o t e s period t x t Return Escape Escape") });
+        px_show_open_dialog(nullptr, {}, dir.path(), 0, &paths);
+        EXPECT_THAT(paths, ElementsAre(expected));
+    });
+}
+
 TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
 {
     using answer = px_unsaved_changes;
