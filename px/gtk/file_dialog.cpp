@@ -6,9 +6,6 @@
 #include "px/gtk/key_translation.h"
 #include "px/main_queue.h"
 
-#include <filesystem>
-#include <optional>
-
 namespace
 {
 
@@ -58,21 +55,40 @@ void complete_only_by_tab(GtkEntryCompletion* completion)
     g_signal_connect(completion, "insert-prefix", G_CALLBACK(gtk_true), nullptr);
 }
 
-// As far as all names go on in the same way that begin with it.
-std::string complete_name(const std::filesystem::path& path, bool of_folder)
+std::vector<std::string> names_beginning_like(const std::filesystem::path& path, bool of_folders)
 {
-    const std::string begun = path.filename();
-    std::optional<std::string> shared;
+    std::vector<std::string> names;
     std::error_code error;
     for (std::filesystem::directory_iterator entry(path.parent_path(), error), end; entry != end;
          entry.increment(error))
     {
-        const std::string name = entry->path().filename();
+        std::string name = entry->path().filename();
         std::error_code gone;
-        if (name.starts_with(begun) && (!of_folder || entry->is_directory(gone)))
-            shared = shared ? std::string(name.begin(), std::ranges::mismatch(name, *shared).in1) : name;
+        if (name.starts_with(path.filename().native()) && (!of_folders || entry->is_directory(gone)))
+            names.push_back(std::move(name));
     }
-    return path.parent_path() / shared.value_or(begun);
+    return names;
+}
+
+// Ends with a whole character.
+std::string shared_beginning(const std::vector<std::string>& names)
+{
+    std::string shared = names.front();
+    for (const std::string& name : names)
+        shared.erase(std::ranges::mismatch(shared, name).in1, shared.end());
+    const char* end = nullptr;
+    g_utf8_validate(shared.c_str(), -1, &end);
+    return { shared.c_str(), end };
+}
+
+void replace_name(GtkEntry* field, const std::string& name, const std::string& next)
+{
+    std::string text = gtk_entry_get_text(field);
+    const size_t start = text.rfind(name);
+    if (start == std::string::npos)
+        return;
+    gtk_entry_set_text(field, text.replace(start, std::string::npos, next).c_str());
+    gtk_editable_set_position(GTK_EDITABLE(field), -1);
 }
 
 // The button takes what has been named or marked where the focus is.
@@ -213,8 +229,19 @@ std::vector<std::string> file_dialog::named_paths() const
         paths = chosen_paths(chooser());
     }
     if (file_info info; paths.size() == 1 && !stat_file(paths.front().c_str(), &info))
-        paths.front() = complete_name(paths.front(), is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER));
+        paths.front() = complete(paths.front());
     return paths;
+}
+
+// To the only name that begins like this. What several have in common is left in the field, to go on from there.
+std::string file_dialog::complete(const std::filesystem::path& path) const
+{
+    const std::vector<std::string> names = names_beginning_like(path, is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER));
+    if (names.size() == 1)
+        return path.parent_path() / names.front();
+    if (!names.empty() && GTK_IS_ENTRY(focus()))
+        replace_name(GTK_ENTRY(focus()), path.filename(), shared_beginning(names));
+    return path;
 }
 
 // False when the dialog goes on.

@@ -3,6 +3,7 @@
 #include "px/gtk/modal_dialog.h"
 #include "px/gtk/native_window.h"
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -34,6 +35,7 @@ private:
     void go_on_searching();
     void begin_name();
     std::vector<std::string> named_paths() const;
+    std::string complete(const std::filesystem::path& path) const;
     bool take_answer(int response);
     void enter_folder(const std::string& path);
 
