@@ -81,6 +81,12 @@ std::string shared_beginning(const std::vector<std::string>& names)
     return { shared.c_str(), end };
 }
 
+// GTK would take it for the home folder of another user.
+bool is_name_like_home(const_substring typed)
+{
+    return typed.size() > 1 && typed[0] == '~' && std::ranges::count(typed, '/') == 0;
+}
+
 void replace_name(GtkEntry* field, const std::string& name, const std::string& next)
 {
     std::string text = gtk_entry_get_text(field);
@@ -214,12 +220,30 @@ void file_dialog::begin_name()
     gtk_widget_realize(focus());
 }
 
+void file_dialog::keep_name_in_folder() const
+{
+    const std::string here = "./";
+    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE))
+    {
+        const c_ptr<char, g_free> name{ gtk_file_chooser_get_current_name(chooser()) };
+        if (is_name_like_home(name.get()))
+            gtk_file_chooser_set_current_name(chooser(), (here + name.get()).c_str());
+    }
+    else if (GTK_IS_ENTRY(focus()))
+    {
+        const std::string name = gtk_entry_get_text(GTK_ENTRY(focus()));
+        if (is_name_like_home(name))
+            replace_name(GTK_ENTRY(focus()), name, here + name);
+    }
+}
+
 // The name where the focus is in the field, and otherwise the selected rows. GTK knows them at once, but answers a
 // dialog only after it has looked at the disk, or with the row that was selected before a search.
 std::vector<std::string> file_dialog::named_paths() const
 {
     if (GTK_IS_SEARCH_ENTRY(focus()))
         return {};
+    keep_name_in_folder();
     std::vector<std::string> paths = chosen_paths(chooser());
     if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE))
         return paths;

@@ -34,6 +34,7 @@ private:
     bool is_searching() const;
     void go_on_searching();
     void begin_name();
+    void keep_name_in_folder() const;
     std::vector<std::string> named_paths() const;
     std::string complete(const std::filesystem::path& path) const;
     bool take_answer(int response);

@@ -312,7 +312,7 @@ TEST_F(Dialogs, SaveAsksAboutTheFileThatItWouldReplace)
 
 TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
 {
-    for (const char* name : { "domain.c", "first.e", "main.c", "main.cpp", "newer.txt" })
+    for (const char* name : { "domain.c", "first.e", "main.c", "main.cpp", "newer.txt", "~old" })
         dir.write(name, "");
     dir.write("sub.txt", "");
     dir.write("sub/inner/deep", "");
@@ -336,6 +336,8 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         { false, "d o m sleep 1 key Return a b", "domain.c" },
         { false, "d o m Down Return a b", "domain.c" },
         { false, "m a i Return p p Return a b", "main.cpp" },
+        { false, "asciitilde o l d Return a b", "~old" },
+        { true, "ctrl+a asciitilde n e w Return a b", "~new" },
         { false, "n o n e alt+o ctrl+a m a i n period c p p alt+o a b", "main.cpp" },
         { false, "m a x BackSpace i n period c Return a b", "main.c" },
         { true, "Down n e w alt+s a b", "new" },
