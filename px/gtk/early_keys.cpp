@@ -153,6 +153,9 @@ void deliver(GdkEvent* event)
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);
+    if (px_window_t* window =
+            event->type == GDK_FOCUS_CHANGE && event->focus_change.in ? window_of(event->any.window) : nullptr)
+        question_keys::follow_focus(window);
 }
 
 event_ptr take_out(std::deque<event_ptr>::iterator place)

@@ -192,7 +192,7 @@ void keep_past_dialogs(input_past_dialogs input)
     if (input.typed.empty() || input.text.expired())
         return;
     if (g_past_dialogs.text.lock() != input.text.lock())
-        g_past_dialogs.typed.clear();
+        release_past_dialogs();
     g_past_dialogs.window = input.window;
     g_past_dialogs.text = input.text;
     append(&g_past_dialogs.typed, std::move(input.typed));

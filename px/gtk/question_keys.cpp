@@ -4,6 +4,8 @@
 #include "px/gtk/key_translation.h"
 #include "px/input_client.h"
 
+#include <gdk/gdkx.h>
+
 #include <algorithm>
 #include <iterator>
 #include <utility>
@@ -79,6 +81,21 @@ void question_keys::type_at_once()
     // What was done elsewhere can only follow once the question has closed.
     if (g_question && is_typing_waiting())
         gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
+}
+
+void question_keys::follow_focus(px_window_t* window)
+{
+    if (!g_question || window == g_question->behind.lock().get() ||
+        !gtk_widget_get_visible(GTK_WIDGET(g_question->question)))
+        return;
+    g_question->put_typing_aside();
+    g_question->aside.since_turn.clear(); // for a place that they have left again
+    g_question->hand_over_typing();
+    g_question->aside = { window->weak_from_this(), current_text(), {}, {} };
+    g_question->behind = g_question->aside.window;
+    gtk_window_set_transient_for(g_question->question, window->toplevel);
+    gtk_window_present_with_time(g_question->question,
+                                 gdk_x11_get_server_time(gtk_widget_get_window(GTK_WIDGET(window->toplevel))));
 }
 
 void question_keys::take_click(const GdkEventButton& click)

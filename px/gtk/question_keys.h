@@ -8,7 +8,7 @@
 // - They are for the text that had the keys, with all that follows a shortcut which leads elsewhere, and are dropped if
 //   the answer has closed it. A shortcut that saves it is left out, since it would mostly lead to the next question.
 // - Whoever had already turned to something else, with a click or to another window, before the question could open,
-//   goes on there.
+//   goes on there. Whoever does so later finds the question there, and goes on typing for the text in that window.
 #pragma once
 
 #include "px/gtk/kept_typing.h"
@@ -31,6 +31,8 @@ public:
 
     // For every press of a key that is no modifier. False when GTK is to deliver it.
     static bool keep_from_question(GdkEvent* key);
+    // The question keeps all windows waiting, so it comes along to the one that has got the focus.
+    static void follow_focus(px_window_t* window);
     // A click into the question shows that it has been seen.
     static void take_click(const GdkEventButton& click);
     // For a quit, which does not wait for an answer.
@@ -52,6 +54,6 @@ private:
     question_keys* const outer; // of one that has been answered already
 
     std::vector<event_ptr> typed;
-    input_past_dialogs aside; // what is surely not for the question
+    input_past_dialogs aside;          // what is surely not for the question
     std::weak_ptr<px_window_t> behind; // it: the one where somebody types on
 };

@@ -532,46 +532,34 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
     EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
 }
 
-TEST_F(Dialogs, WhatIsTypedInAnotherWindowIsNotForTheTextBehindAMessage)
+TEST_F(Dialogs, AMessageComesAlongToTheWindowThatGetsTheFocus)
 {
-    plain_text text;
-    recording_window other, window;
-    window.input_client = &text;
-    other.show();
-    window.show();
-    user_does({ [&] {
-        const std::string message = std::to_string(id_of(focused_dialog()));
-        press("key a windowfocus " + other.id() + " key b windowfocus " + message + " key c Escape d");
-    } });
-    px_show_message(window, "News");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "up d") > 0; }));
-    std::erase_if(window.log, [](const std::string& line) { return !line.starts_with("down "); });
-    EXPECT_THAT(window.log, ElementsAre("down a", "down c", "down d"));
-}
-
-TEST_F(Dialogs, WhatIsTypedInAWindowThatWasLeftBeforeAMessageIsNotForTheNextOne)
-{
-    plain_text text, next_text;
-    recording_window next, window;
-    window.input_client = &text;
-    next.input_client = &next_text;
-    next.show();
-    window.show();
-    window.on_event = [&](const px_event_t& event) {
-        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
+    for (const bool had_turned : { false, true })
+    {
+        plain_text text, other_text;
+        recording_window other, window;
+        window.input_client = &text;
+        other.input_client = &other_text;
+        other.show();
+        window.show();
+        recording_window &first = had_turned ? other : window, &next = had_turned ? window : other;
+        window.on_event = [&](const px_event_t& event) {
+            if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
+                return true;
+            if (had_turned)
+                run_shell("xdotool windowfocus --sync " + other.id());
+            user_does({ [&] { press("key a windowfocus " + next.id() + " key b sleep 0.1 key c Escape d"); } });
+            px_show_message(window, "News");
             return true;
-        run_shell("xdotool windowfocus --sync " + next.id());
-        user_does({ [&] {
-            const std::string message = std::to_string(id_of(focused_dialog()));
-            press("key a windowfocus " + window.id() + " key b Escape windowfocus " + message + " key c Escape d");
-        } });
-        px_show_message(window, "News");
-        return true;
-    };
-    press("key q");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; }));
-    std::erase_if(next.log, [](const std::string& line) { return !line.starts_with("down "); });
-    EXPECT_THAT(next.log, ElementsAre("down a", "down c", "down d"));
+        };
+        press("key q");
+        EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; })) << had_turned;
+        std::erase_if(next.log, [](const std::string& line) { return !line.starts_with("down ") || line == "down q"; });
+        EXPECT_THAT(next.log, ElementsAre("down b", "down c", "down d"));
+        EXPECT_EQ(std::ranges::count(first.log, "down b"), 0);
+        EXPECT_EQ(text.str(), had_turned ? "" : "a");
+        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+    }
 }
 
 TEST_F(Dialogs, OneIsOpenAtATime)
