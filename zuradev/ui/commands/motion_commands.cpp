@@ -1,8 +1,10 @@
+#include "ui/model/command.h"
 #include "zuradev/ui/commands/zuradev_text_commands.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/horizontal_motion.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/selection_expansion.h"
 #include "zuradev/ui/text/editing/selection_operations.h"
 #include "zuradev/ui/text/editing/vertical_motion.h"
@@ -50,15 +52,8 @@ void move_by_stops(const command_call& call, bool forward, bool extend)
         shiftSelectionRegionsByStops(call.view, forward, extend, mask);
 }
 
-// The completion popup takes the step for as long as it has a row in that direction.
 void move_by_lines(const command_call& call, bool forward, bool extend)
 {
-    zuradev_text_control& control = *call.control;
-    control.open_due_popup();
-    if (control.auto_complete && forward && !control.is_auto_complete_last_row_selected())
-        return control.next_completion();
-    if (control.auto_complete && !forward && !control.is_auto_complete_first_row_selected())
-        return control.prev_completion();
     shiftSelectionRegionsVertically(call.view, forward, extend,
                                     view_setting(call.view, "move_to_limit_on_up_down", false));
 }
@@ -91,12 +86,25 @@ constexpr choice<void (*)(const command_call&, bool forward, bool extend)> units
     { "pages", move_by<shiftSelectionRegionsByPages> },
 };
 
+// The completion popup takes the step for as long as it has a row in that direction.
+bool move_in_popup(zuradev_text_control& control, bool forward)
+{
+    control.open_due_popup();
+    if (!control.auto_complete ||
+        (forward ? control.is_auto_complete_last_row_selected() : control.is_auto_complete_first_row_selected()))
+        return false;
+    forward ? control.next_completion() : control.prev_completion();
+    return true;
+}
+
 void move_command(const command_call& call)
 {
     const auto move = chosen(units, call, "by");
     const auto forward = call.arg<bool>("forward");
-    if (move && forward)
-        move(call, *forward, call.arg("extend", false));
+    if (!move || !forward || (move == move_by_lines && move_in_popup(*call.control, *forward)))
+        return;
+    const ScopedAction action(make_command_string("move", call.args), call.view->buffer(), true);
+    move(call, *forward, call.arg("extend", false));
 }
 
 // A field whose caret can go no further up or down leaves the key to the list that it belongs to.
@@ -181,7 +189,8 @@ void select_lines_command(const command_call& call)
 }
 
 constexpr command_row rows[] = {
-    { .name = "move", .run = move_command, .is_enabled = can_move },
+    // It opens the group itself, unless the completion popup takes the step: a macro is not to hold that.
+    { .name = "move", .run = move_command, .undo = undo_group::none, .is_enabled = can_move },
     { "move_to", move_to_command },
     { "scroll_lines", scroll_lines_command },
 

@@ -142,6 +142,15 @@ TEST_F(Macros, HoldWhatTabHasDone)
     });
 }
 
+TEST_F(Macros, LeaveOutTheStepsThroughAList)
+{
+    command_fixture f("|\nfoobar foobaz\nother");
+    f.run({ "start_record_macro", "insert {'characters': 'fo'}", "auto_complete {'disable_auto_insert': true}",
+            "move {'by': 'lines', 'forward': true}", "commit_completion", type_x, "stop_record_macro" });
+    EXPECT_EQ(f.marked(), "foobazx|\nfoobar foobaz\nother");
+    f.expect({ { "|\nfoobar foobaz\nother", { "run_macro" }, "foobazx|\nfoobar foobaz\nother" } });
+}
+
 TEST_F(Macros, ThatAreBrokenSayWhy)
 {
     const std::string itself = R"({"command": "run_macro_file", "args": {"file": "Packages/User/m"}})";
