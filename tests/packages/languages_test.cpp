@@ -324,6 +324,39 @@ TEST_F(Languages, CompletionsFitThePlace)
     }
 }
 
+TEST_F(Languages, SnippetsDoNotRepeatTheMarkThatBeginsADirectiveOrTag)
+{
+    const struct
+    {
+        const char *file, *text; // with the caret before the trigger
+        const wchar_t* trigger;
+        std::vector<std::string> contents;
+    } cases[] = {
+        { "a.c", "|inc\n", L"inc", { "#include <${1:stdio.h}>" } },
+        { "a.c", "#|inc\n", L"inc", { "include <${1:stdio.h}>" } },
+        { "a.cpp", "{\n\t# |inc\n}", L"inc", { "include <${1:stdio.h}>" } },
+        { "a.c", "#|if\n", L"if", {} },
+        { "a.cpp", "#|if\n", L"if", {} },
+        { "a.cpp", "#define A |if\n", L"if", { "if (${1:condition}) {\n\t$0\n}" } },
+        { "a.html", "<p>|php\n", L"php", { "<?php $0 ?>" } },
+        { "a.html", "<p class='|php'>\n", L"php", { "<?php $0 ?>" } },
+        { "a.html", "<?|php\n", L"php", {} },
+        { "a.php", "<p>\n<?|php\n", L"php", {} },
+        { "a.php", "<?|ph\n", L"php", {} },
+        { "a.php", "<?|echo\n", L"echo", {} },
+    };
+    for (const auto& c : cases)
+    {
+        const std::string scope = scope_at_caret(open(c.file, c.text))->text().str();
+        std::vector<std::string> contents;
+        for (const std::wstring& path : shipped_files(".corvane-snippet"))
+            if (const auto snippet = loadSnippetFromFile(path);
+                snippet->tabTrigger == c.trigger && match_selector(toUtf8(snippet->scope), scope))
+                contents.push_back(toUtf8(snippet->contents));
+        EXPECT_EQ(contents, c.contents) << c.file << ": " << c.text << " in " << scope;
+    }
+}
+
 TEST_F(Languages, SnippetsParseAndEachLanguageHasOneForATrigger)
 {
     std::vector<std::shared_ptr<Snippet>> snippets;
