@@ -7,7 +7,6 @@
 #include "zuradev/ui/control/primary_selection.h"
 #include "zuradev/ui/control/text_control_handler.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
-#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/render/px_canvas.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -122,7 +121,6 @@ void zuradev_text_control::buffer_modified()
 
 void zuradev_text_control::selection_modified()
 {
-    openFoldsAround(view, view->selectionSet());
     // Every view of the document hears of a change in any of them. One that is not concerned must not take the
     // desktop's selection from the one in which the user is selecting.
     if (get_px_window() && (has_input_focus() || !primary->is_current()))

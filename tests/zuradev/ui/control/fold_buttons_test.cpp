@@ -1,5 +1,6 @@
 #include "tests/support/text_control_fixture.h"
 #include "zuradev/ui/control/fold_button_control.h"
+#include "zuradev/ui/text/editing/undo_redo.h"
 
 namespace
 {
@@ -53,6 +54,22 @@ TEST_F(FoldButtons, TakeTheCaretOutOfTheirBlocksAndUndoBringsItBackIntoSight)
     f.buffer->softUndo(); // as from another view of the document, which shows only its own carets
     EXPECT_EQ(f.marked(), "a\n\tb|\n\tc\nd");
     EXPECT_EQ(folds_of(f), "a\n\tb\n\tc\nd");
+}
+
+TEST_F(FoldButtons, KeepTheirBlocksFoldedWhenUndoOnlyPassesThem)
+{
+    text_control_fixture f("x|\n\tb\n\tc\nd");
+    f.shown.type("y");
+    f.shown.click(f.point_of(5));
+    ASSERT_EQ(f.marked(), "xy\n\tb|\n\tc\nd");
+    f.shown.move_mouse({ 5, 5 });
+    click_button(f, 0);
+    undo(f.view);
+    EXPECT_EQ(f.marked(), "x|\n\tb\n\tc\nd");
+    EXPECT_EQ(folds_of(f), "x«\n\tb\n\tc»\nd");
+    redo(f.view);
+    EXPECT_EQ(f.marked(), "xy|\n\tb\n\tc\nd");
+    EXPECT_EQ(folds_of(f), "xy«\n\tb\n\tc»\nd");
 }
 
 TEST_F(FoldButtons, GoWithThePointerUnlessTheSettingsSayOtherwise)

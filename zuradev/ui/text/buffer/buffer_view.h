@@ -13,6 +13,8 @@ public:
     virtual LayoutInfo layoutInfo() const = 0;
     // An action begins.
     virtual void hideFindResult() = 0;
+    // The selections are as a change has left them, and not merely passed on the way of an undo.
+    virtual void openFoldsAroundSelection() = 0;
 
 protected:
     ~BufferView() = default;

@@ -135,12 +135,12 @@ void TextBuffer::redo()
 
 void TextBuffer::softUndo()
 {
-    stepOnce(&UndoHistory::stepBack);
+    stepToAnyChange(&UndoHistory::stepBack);
 }
 
 void TextBuffer::softRedo()
 {
-    stepOnce(&UndoHistory::stepForward);
+    stepToAnyChange(&UndoHistory::stepForward);
 }
 
 void TextBuffer::maybeMarkUndoGroupsForGluing()
@@ -229,7 +229,14 @@ void TextBuffer::notify(Change change)
     const SP<TextBuffer> keepAlive(this);
     if (change == Change::Text)
         callbacks.modified.call();
+    openFoldsAroundSelections();
     callbacks.selectionModified.call();
+}
+
+void TextBuffer::openFoldsAroundSelections()
+{
+    for (BufferView* view : views_)
+        view->openFoldsAroundSelection();
 }
 
 // Answers whether the text changed.
@@ -245,6 +252,13 @@ bool TextBuffer::stepOnce(Change (UndoHistory::*step)())
     return textChanged;
 }
 
+void TextBuffer::stepToAnyChange(Change (UndoHistory::*step)())
+{
+    const SP<TextBuffer> keepAlive(this);
+    stepOnce(step);
+    openFoldsAroundSelections();
+}
+
 void TextBuffer::stepToTextChange(Change (UndoHistory::*step)(), bool (UndoHistory::*isThereAny)() const)
 {
     const SP<TextBuffer> keepAlive(this);
@@ -256,4 +270,5 @@ void TextBuffer::stepToTextChange(Change (UndoHistory::*step)(), bool (UndoHisto
         if (steps == 0 || !(history.*isThereAny)() || stepOnce(step))
             break;
     }
+    openFoldsAroundSelections();
 }

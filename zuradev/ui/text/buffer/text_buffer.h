@@ -186,7 +186,7 @@ public:
     void addSelectionModifiedCallback(const void* tag, Callback f) { callbacks.selectionModified.add(tag, f); }
     void clearCallbacksByTag(const void* tag) { callbacks.remove(tag); }
     void runFileLoadedCallbacks();
-    void notifySelectionModified() { callbacks.selectionModified.call(); }
+    void notifySelectionModified() { notify(UndoHistory::Change::Selection); }
 
     // Settings and sessions: text_buffer_settings.cpp
 
@@ -269,7 +269,9 @@ private:
     UndoHistory::Change closeAction(bool leaveOpen, bool keepIfEmpty);
     void adjustSelectionRegions(int64_t position, int64_t delta);
     void notify(UndoHistory::Change change);
+    void openFoldsAroundSelections();
     bool stepOnce(UndoHistory::Change (UndoHistory::*step)());
+    void stepToAnyChange(UndoHistory::Change (UndoHistory::*step)());
     void stepToTextChange(UndoHistory::Change (UndoHistory::*step)(), bool (UndoHistory::*isThereAny)() const);
     bool canStep() const { return actionDepth() == 0 && !isReadOnly(); }
 

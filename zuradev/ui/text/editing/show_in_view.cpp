@@ -82,25 +82,7 @@ void showPlace(const SP<TextBufferView>& view, point p, bool center)
     view->selection()->checkForOutsideProtectedRegions();
 }
 
-// The regions are in order and do not overlap, so the first that reaches into the fold tells.
-bool hidesAnEnd(SelectionRegion fold, const SelectionSet& regions)
-{
-    const auto region = std::partition_point(regions.begin(), regions.end(),
-                                             [&](SelectionRegion r) { return r.end() <= fold.begin(); });
-    return region != regions.end() && region->begin() < fold.end() &&
-           (region->begin() > fold.begin() || region->end() < fold.end());
-}
-
 } // namespace
-
-void openFoldsAround(const SP<TextBufferView>& view, const SelectionSet& regions)
-{
-    std::vector<SelectionRegion> hiding;
-    for (const SelectionRegion fold : view->foldedRegions())
-        if (hidesAnEnd(fold, regions))
-            hiding.push_back(fold);
-    view->unfold(hiding);
-}
 
 void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool center)
 {
@@ -128,7 +110,7 @@ void translateViewToShowRegion(const SP<TextBufferView>& view, SelectionRegion r
 
 void translateViewToShowSelectionSet(const SP<TextBufferView>& view, const SelectionSet& set, bool center)
 {
-    openFoldsAround(view, set);
+    view->openFoldsAround(set);
     if (const auto caret = set.empty() ? std::nullopt : nearestCaretOutOfSight(view, set))
         showPlace(view, unfoldAndLocate(view, caret->b, caret->xpos), center);
 }

@@ -4,9 +4,6 @@
 #include "px/geometry.h"
 #include "zuradev/ui/text/editing/view_fwd.h"
 
-// Opens all folds inside which a region begins or ends. So does showing a selection.
-void openFoldsAround(const SP<TextBufferView>& view, const SelectionSet& regions);
-
 // Scrolls as little as will do or, with center, so that a place above or below the view comes to its middle. It also
 // ends the snippet whose fields the selection has left.
 void translateViewToShowPoint(const SP<TextBufferView>& view, int64_t pos, bool center);

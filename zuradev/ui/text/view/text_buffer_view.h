@@ -100,6 +100,8 @@ public:
     // Removes the folds that intersect a region, and appends them to the list.
     bool unfold(SelectionRegion region, std::vector<SelectionRegion>* removed = nullptr);
     bool unfold(const std::vector<SelectionRegion>& regions, std::vector<SelectionRegion>* removed = nullptr);
+    // Opens all folds inside which a region begins or ends.
+    void openFoldsAround(const SelectionSet& regions);
     void applyFoldData(SP<FoldData> folds);
     // Those around the viewport, with y in view units.
     void extractFoldCandidateLocations(std::vector<FoldCandidate>* out) const;
@@ -139,6 +141,7 @@ public:
 
 private:
     void hideFindResult() override { findResult = false; }
+    void openFoldsAroundSelection() override { openFoldsAround(selectionSet()); }
 
     SP<TextBuffer> buffer_; // outlasts the layout, which is kept in its storage
     SP<TextBufferSelection> selection_;

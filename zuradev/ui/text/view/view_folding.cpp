@@ -38,6 +38,15 @@ SelectionRegion inSight(const SelectionSet& folds, SelectionRegion region)
     return region.withRange(from, to);
 }
 
+// The regions are in order and do not overlap, so the first that reaches into the fold tells.
+bool hidesAnEnd(SelectionRegion fold, const SelectionSet& regions)
+{
+    const auto region = std::partition_point(regions.begin(), regions.end(),
+                                             [&](SelectionRegion r) { return r.end() <= fold.begin(); });
+    return region != regions.end() && region->begin() < fold.end() &&
+           (region->begin() > fold.begin() || region->end() < fold.end());
+}
+
 // An edit at a place inside a fold would not be seen.
 void moveSelectionOutOfFolds(TextBufferView& view)
 {
@@ -82,6 +91,15 @@ bool TextBufferView::unfold(const std::vector<SelectionRegion>& regions, std::ve
     for (SelectionRegion region : regions)
         removeIntersecting(folds, region, removed);
     return applyIfChanged(*this, std::move(folds));
+}
+
+void TextBufferView::openFoldsAround(const SelectionSet& regions)
+{
+    std::vector<SelectionRegion> hiding;
+    for (const SelectionRegion fold : foldedRegions())
+        if (hidesAnEnd(fold, regions))
+            hiding.push_back(fold);
+    unfold(hiding);
 }
 
 // All views let go of the old layout before a listener can ask about the new one, which then takes over its nodes.
