@@ -209,7 +209,7 @@ void connect_toplevel(px_window_t* window)
 void take_focus_from_others(px_window_t* window)
 {
     const px_window_t* before = get_current_window();
-    if (before && before != window && before->focused)
+    if (before && before != window && (before->focused || is_focus_awaited(before->toplevel)))
         await_focus(window->toplevel);
 
     GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
