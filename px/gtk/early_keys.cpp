@@ -5,6 +5,7 @@
 #include "px/gtk/event_gate.h"
 #include "px/gtk/file_dialog.h"
 #include "px/gtk/kept_typing.h"
+#include "px/gtk/modal_dialog.h"
 #include "px/gtk/question_keys.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
@@ -153,9 +154,12 @@ void deliver(GdkEvent* event)
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);
-    if (px_window_t* window =
-            event->type == GDK_FOCUS_CHANGE && event->focus_change.in ? window_of(event->any.window) : nullptr)
+    const bool brings_focus = event->type == GDK_FOCUS_CHANGE && event->focus_change.in;
+    if (px_window_t* window = brings_focus ? window_of(event->any.window) : nullptr)
+    {
         question_keys::follow_focus(window);
+        modal_dialog::follow_focus(window->toplevel);
+    }
 }
 
 event_ptr take_out(std::deque<event_ptr>::iterator place)

@@ -6,6 +6,8 @@
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
 
+#include <gdk/gdkx.h>
+
 #include <deque>
 #include <vector>
 
@@ -14,6 +16,7 @@ namespace
 
 struct awaited_answer
 {
+    GtkDialog* const dialog;
     nested_loop loop;
     int response = GTK_RESPONSE_CANCEL;
 };
@@ -163,7 +166,7 @@ int modal_dialog::ask(question_keys::side_arrows arrows)
 
 int modal_dialog::await_answer()
 {
-    awaited_answer answer;
+    awaited_answer answer{ dialog };
     g_open = &answer;
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
     await_focus(GTK_WINDOW(dialog));
@@ -176,6 +179,17 @@ int modal_dialog::await_answer()
     if (!answered)
         end_turn();
     return answer.response;
+}
+
+void modal_dialog::follow_focus(GtkWindow* window)
+{
+    GtkWindow* const open = g_open ? GTK_WINDOW(g_open->dialog) : nullptr;
+    GdkWindow* const native = open ? gtk_widget_get_window(GTK_WIDGET(open)) : nullptr;
+    if (!native || window == gtk_window_get_transient_for(open))
+        return;
+    gtk_window_set_transient_for(open, window);
+    gdk_x11_window_move_to_current_desktop(native);
+    gtk_window_present_with_time(open, gdk_x11_get_server_time(native));
 }
 
 bool modal_dialog::is_one_open()

@@ -20,6 +20,8 @@ public:
     ~modal_dialog();
 
     static bool is_one_open();
+    // The one that is open keeps all windows waiting, so it comes along to the one that has got the focus.
+    static void follow_focus(GtkWindow* window);
 
     GtkDialog* get() const { return dialog; }
 

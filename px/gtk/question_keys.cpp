@@ -4,8 +4,6 @@
 #include "px/gtk/key_translation.h"
 #include "px/input_client.h"
 
-#include <gdk/gdkx.h>
-
 #include <algorithm>
 #include <iterator>
 #include <utility>
@@ -93,9 +91,6 @@ void question_keys::follow_focus(px_window_t* window)
     g_question->hand_over_typing();
     g_question->aside = { window->weak_from_this(), current_text(), {}, {} };
     g_question->behind = g_question->aside.window;
-    gtk_window_set_transient_for(g_question->question, window->toplevel);
-    gtk_window_present_with_time(g_question->question,
-                                 gdk_x11_get_server_time(gtk_widget_get_window(GTK_WIDGET(window->toplevel))));
 }
 
 void question_keys::take_click(const GdkEventButton& click)

@@ -31,7 +31,7 @@ public:
 
     // For every press of a key that is no modifier. False when GTK is to deliver it.
     static bool keep_from_question(GdkEvent* key);
-    // The question keeps all windows waiting, so it comes along to the one that has got the focus.
+    // For a window that has got the focus, where the question comes along.
     static void follow_focus(px_window_t* window);
     // A click into the question shows that it has been seen.
     static void take_click(const GdkEventButton& click);
