@@ -75,23 +75,16 @@ void append(std::vector<event_ptr>* events, std::vector<event_ptr> more)
     std::ranges::move(more, std::back_inserter(*events));
 }
 
-px_input_client* text_in(const std::weak_ptr<px_window_t>& window)
-{
-    const window_share open = if_open(window);
-    return open ? open->handler->get_input_client() : nullptr;
-}
-
 } // namespace
 
-px_input_client* focused_text()
+px_input_client* text_in(px_window_t* window)
 {
-    px_window_t* window = get_current_window();
     return window ? window->handler->get_input_client() : nullptr;
 }
 
 px_input_client* text_in_front()
 {
-    return gtk_grab_get_current() || is_dialog_open() ? nullptr : focused_text();
+    return gtk_grab_get_current() || is_dialog_open() ? nullptr : text_in(get_current_window());
 }
 
 px_awaited_work::px_awaited_work(px_input_client* text, std::function<void()> stop)
@@ -207,7 +200,7 @@ void release_past_dialogs()
 {
     const std::vector<event_ptr> typed = std::exchange(g_past_dialogs.typed, {});
     px_input_client* text = g_past_dialogs.text.lock().get();
-    if (text && text == text_in(g_past_dialogs.window))
+    if (text && text == text_in(if_open(g_past_dialogs.window).get()))
         for (const event_ptr& key : typed)
             keep_until_ready(text, *key);
 }

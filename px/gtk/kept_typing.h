@@ -11,8 +11,8 @@ struct px_window_t;
 
 // The text that has the keys. Null when that is something else, or a dialog or a menu is open.
 px_input_client* text_in_front();
-// The same, but looks past dialogs and menus.
-px_input_client* focused_text();
+// The one that has the keys in this window, behind any dialog or menu. The window may be null.
+px_input_client* text_in(px_window_t* window);
 
 // What the key would do to the text, which may be null.
 px_shortcut_use use_of(px_input_client* text, const GdkEventKey& key);

@@ -24,23 +24,21 @@ bool is_typing(const event_ptr& key)
     return !is_shortcut(key->key) && key->key.keyval != GDK_KEY_space;
 }
 
-std::weak_ptr<px_window_t> current_window()
+// What is typed in the window from now on.
+input_past_dialogs typing_in(px_window_t* window)
 {
-    px_window_t* window = get_current_window();
-    return window ? window->weak_from_this() : std::weak_ptr<px_window_t>();
-}
-
-std::weak_ptr<px_input_client> current_text()
-{
-    px_input_client* text = focused_text();
-    return text ? text->lifetime() : std::weak_ptr<px_input_client>();
+    px_input_client* text = text_in(window);
+    return { window ? window->weak_from_this() : std::weak_ptr<px_window_t>(),
+             text ? text->lifetime() : std::weak_ptr<px_input_client>(),
+             {},
+             {} };
 }
 
 } // namespace
 
 question_keys::question_keys(GtkWindow* question, side_arrows arrows)
-    : question(question), arrows(arrows),
-      outer(std::exchange(g_question, this)), aside{ current_window(), current_text(), {}, {} }, behind(aside.window)
+    : question(question), arrows(arrows), outer(std::exchange(g_question, this)),
+      aside(typing_in(get_current_window())), behind(aside.window)
 {
     // Behind a file dialog there is nothing to turn to.
     if (gtk_grab_get_current())
@@ -89,7 +87,7 @@ void question_keys::follow_focus(px_window_t* window)
     g_question->put_typing_aside();
     g_question->aside.since_turn.clear(); // for a place that they have left again
     g_question->hand_over_typing();
-    g_question->aside = { window->weak_from_this(), current_text(), {}, {} };
+    g_question->aside = typing_in(window);
     g_question->behind = g_question->aside.window;
 }
 
