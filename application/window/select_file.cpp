@@ -91,6 +91,10 @@ void run_select_file(edit_window& owner, const std::vector<const catalogue::file
                                           handler.index_of(before.get()), "Open File", &entries, std::move(arena));
     // While the order of use is still frozen, so that the last preview does not count as used.
     if (chosen < 0 && owner.get_window())
+    {
+        // Another window may have them.
+        const sheet_list::keep_focus keys_stay(owner.sheets(), true);
         before.bring_back();
+    }
     owner.sheets().freeze_stack(false);
 }

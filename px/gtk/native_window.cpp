@@ -122,12 +122,23 @@ void lose_focus(px_window_t* window)
         window->focus_came_from.reset();
 }
 
+// They keep the others waiting, and would make the one that somebody has turned to look dead.
+void end_modal_runs_behind(const px_window_t* focused)
+{
+    for (const window_share& window : open_windows())
+        if (window->modal && window->focus_serial && !focused->modal)
+            px_destroy_window(window.get());
+}
+
 void on_focus_change(px_window_t* window, bool gained)
 {
     if (std::exchange(window->focused, gained) == gained)
         return;
     if (gained)
+    {
         take_focus(window);
+        end_modal_runs_behind(window);
+    }
     else
         lose_focus(window);
     window->pointer->focus_changed();
@@ -208,7 +219,7 @@ void connect_toplevel(px_window_t* window)
 
 void take_focus_from_others(px_window_t* window)
 {
-    const px_window_t* before = get_current_window();
+    const px_window_t* before = window_for_keys();
     if (before && before != window && (before->focused || is_focus_awaited(before->toplevel)))
         await_focus(window->toplevel);
 

@@ -211,6 +211,23 @@ TEST_F(Windows, AModalRunKeepsInputFromTheOthersAndAnswersItsCode)
     EXPECT_THAT(parent.events_of(px_event_type::mouse_button), IsEmpty());
 }
 
+TEST_F(Windows, AModalRunEndsWhenAnotherWindowGetsTheFocus)
+{
+    recording_window other, parent;
+    other.show();
+    parent.show();
+    recording_window dialog({ 200, 100 }, px_window_modal, parent);
+    px_set_timeout(
+        [&] {
+            EXPECT_TRUE(run_until([&] { return px_has_input_focus(dialog); }));
+            xdotool("key a windowfocus --sync " + other.id() + " key b");
+        },
+        0);
+    EXPECT_EQ(px_run_modal_window(dialog), -1);
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "character b") > 0; }));
+    EXPECT_THAT(dialog.log, Contains("character a"));
+}
+
 TEST_F(Windows, AModalRunThatIsCutShortAnswersMinusOne)
 {
     for (void (*cut_short)() : { ask_to_close, abandon_nested_loops })
