@@ -73,6 +73,11 @@ bool is_focus_change(const event_ptr& event)
     return event->type == GDK_FOCUS_CHANGE;
 }
 
+bool brings_focus(const GdkEvent& event)
+{
+    return event.type == GDK_FOCUS_CHANGE && event.focus_change.in;
+}
+
 bool must_wait()
 {
     return g_keys_with_work_left > 0 || must_wait_for_focus() || is_file_dialog_busy();
@@ -93,18 +98,12 @@ void address_to_current_window(GdkEventKey* key)
         g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
-void await_effect()
-{
-    g_keys_with_work_left++;
-    px_set_timeout([] { g_keys_with_work_left--; }, 0);
-}
-
 void deliver_to_focus(GdkEvent* key)
 {
     address_to_current_window(&key->key);
     deliver_to_gtk(key);
     if (key->type == GDK_KEY_PRESS)
-        await_effect();
+        hold_keys_for_a_turn();
 }
 
 // Whoever leaves a text that may never be read waits for what was typed for it before, but not for ever.
@@ -141,10 +140,9 @@ bool wait_for_text(const GdkEvent& key)
 void deliver_key(GdkEvent* key)
 {
     const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (types && question_keys::keep_from_question(key))
-        await_effect(); // it may have answered
-    else if (!types || !wait_for_text(*key))
-        deliver_to_focus(key);
+    if (types && (question_keys::keep_from_question(key) || wait_for_text(*key)))
+        return;
+    deliver_to_focus(key);
 }
 
 void deliver(GdkEvent* event)
@@ -154,11 +152,11 @@ void deliver(GdkEvent* event)
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);
-    const bool brings_focus = event->type == GDK_FOCUS_CHANGE && event->focus_change.in;
-    if (px_window_t* window = brings_focus ? window_of(event->any.window) : nullptr)
+    const px_window_t* entered = brings_focus(*event) ? window_of(event->any.window) : nullptr;
+    if (entered && modal_dialog::is_one_open() && has_focus_of_server(entered->toplevel)) // or the news is old
     {
-        question_keys::follow_focus(window);
-        modal_dialog::follow_focus(window->toplevel);
+        question_keys::follow_focus(event->focus_change);
+        modal_dialog::follow_focus(entered->toplevel);
     }
 }
 
@@ -184,8 +182,11 @@ event_ptr take_next_event()
     // Keys wait for the window that the editor has opened, and so the news of the focus cannot wait for the keys.
     if (must_wait_for_focus())
         return take_out(std::ranges::find_if(g_early_input, is_focus_change));
+    // What an answer closes is to be gone by then.
+    if (must_wait())
+        return nullptr;
     return_typing(&g_early_input);
-    const bool next_waits = must_wait() || (!g_early_input.empty() && waits_for_work(*g_early_input.front()));
+    const bool next_waits = !g_early_input.empty() && waits_for_work(*g_early_input.front());
     return next_waits ? nullptr : take_out(g_early_input.begin());
 }
 
@@ -212,12 +213,17 @@ std::vector<event_ptr> take_events_so_far(GdkDisplay* display)
     return events;
 }
 
-// A click in one of the windows, or another one that has got the focus.
-bool turns_elsewhere(const event_ptr& event)
+// The first click in one of the windows, or another one that has got the focus. While that is on its way to where the
+// editor has sent it, nobody has turned there.
+auto find_turn(bool is_focus_on_its_way)
 {
-    const px_window_t* window = window_of(event->any.window);
-    return window && (event->type == GDK_BUTTON_PRESS ||
-                      (is_focus_change(event) && event->focus_change.in && window != get_current_window()));
+    const px_window_t* const here = window_for_keys();
+    const auto arrives = [=](const event_ptr& e) { return brings_focus(*e) && window_of(e->any.window) == here; };
+    const auto turns = [=](const event_ptr& e) {
+        return window_of(e->any.window) && (e->type == GDK_BUTTON_PRESS || (brings_focus(*e) && !arrives(e)));
+    };
+    const auto begin = is_focus_on_its_way ? std::ranges::find_if(g_early_input, arrives) : g_early_input.begin();
+    return std::find_if(begin, g_early_input.end(), turns);
 }
 
 // The button may still be down. What follows is for the question, and the click would never end.
@@ -243,7 +249,7 @@ void take_key(GdkEvent* event)
     // Not behind a click that waits for the work.
     if (!must_wait() && stops_work(*event))
         return;
-    if (must_wait() || !g_early_input.empty())
+    if (must_wait() || !g_early_input.empty() || is_typing_due())
         g_early_input.emplace_back(gdk_event_copy(event));
     else if (!was_typed_ahead && leaves_unread_text(event->key))
         deliver_to_focus(event);
@@ -256,7 +262,7 @@ void take_pointer_or_focus(GdkEvent* event)
     const bool moves_focus = event->type == GDK_BUTTON_PRESS || event->type == GDK_FOCUS_CHANGE;
     const bool follows_another =
         std::ranges::any_of(g_early_input, [](const event_ptr& early) { return !is_key(*early); });
-    if (!follows_another && !(moves_focus && has_early_press()) && !waits_for_work(*event))
+    if (!follows_another && !(moves_focus && (has_early_press() || is_typing_due())) && !waits_for_work(*event))
         return deliver(event);
     g_early_input.emplace_back(gdk_event_copy(event));
     deliver_early_keys();
@@ -271,6 +277,12 @@ void deliver_early_keys()
     run_due_requests();
 }
 
+void hold_keys_for_a_turn()
+{
+    g_keys_with_work_left++;
+    px_set_timeout([] { g_keys_with_work_left--; }, 0);
+}
+
 bool has_early_press()
 {
     return std::ranges::any_of(g_early_input, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
@@ -278,27 +290,28 @@ bool has_early_press()
 
 turned_input take_input_if_turned()
 {
+    const bool is_focus_on_its_way = must_wait_for_focus();
     GdkDisplay* display = gdk_display_get_default();
-    std::vector<event_ptr> events = take_events_so_far(display);
-    const bool has_turned =
-        std::ranges::any_of(g_early_input, turns_elsewhere) || std::ranges::any_of(events, turns_elsewhere);
-    for (event_ptr& event : events)
-        if (has_turned && (is_input(*event) || is_focus_change(event)))
+    for (event_ptr& event : take_events_so_far(display))
+        if (is_input(*event) || is_focus_change(event))
             g_early_input.push_back(std::move(event));
         else
             gdk_display_put_event(display, event.get());
-    if (!has_turned)
+    const auto turn = find_turn(is_focus_on_its_way);
+    if (turn == g_early_input.end())
         return {};
 
-    const auto turn = std::ranges::find_if(g_early_input, turns_elsewhere);
     turned_input input{ { std::make_move_iterator(g_early_input.begin()), std::make_move_iterator(turn) },
                         { std::make_move_iterator(turn), std::make_move_iterator(g_early_input.end()) } };
     g_early_input.clear();
     // GTK is to know at any time where the focus is.
     for (const auto* part : { &input.before, &input.since })
-        for (const event_ptr& event : *part)
-            if (is_focus_change(event))
-                g_early_input.emplace_back(gdk_event_copy(event.get()));
+        for (const event_ptr& event : *part | std::views::filter(is_focus_change))
+        {
+            std::erase_if(g_early_input, [&](const event_ptr& e) { return e->any.window == event->any.window; });
+            g_early_input.emplace_back(gdk_event_copy(event.get()));
+        }
+    std::erase_if(input.since, [](const event_ptr& e) { return is_focus_change(e) && !brings_focus(*e); });
     end_last_click(&input.since);
     return input;
 }
@@ -337,6 +350,12 @@ void await_focus(GtkWindow* window)
 bool is_focus_awaited(GtkWindow* window)
 {
     return window == g_next_window;
+}
+
+px_window_t* window_for_keys()
+{
+    px_window_t* const next = g_next_window ? window_of(gtk_widget_get_window(GTK_WIDGET(g_next_window))) : nullptr;
+    return next ? next : get_current_window();
 }
 
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)

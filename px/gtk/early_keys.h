@@ -15,6 +15,8 @@ void take_key(GdkEvent* event);
 void take_pointer_or_focus(GdkEvent* event);
 // Delivers those whose time has come. For every moment at which that may be so.
 void deliver_early_keys();
+// After a step that may leave the rest of its work to a later turn of the loop.
+void hold_keys_for_a_turn();
 // Whether a press is among them.
 bool has_early_press();
 // For a question that is about to open: what has been done so far by somebody who has already turned to something else,
@@ -32,6 +34,8 @@ void run_after_early_keys(std::function<void()> request);
 // The window has asked for the focus. Until it has that, keys still reach the one before it.
 void await_focus(GtkWindow* window);
 bool is_focus_awaited(GtkWindow* window);
+// The one that has the focus, or is about to get it from the editor.
+px_window_t* window_for_keys();
 // For a window that is about to close. If it has the focus, or is about to get it, that goes straight to the other one,
 // and the keys that are on their way go with it; while a window manager makes up its mind they would be lost.
 void pass_focus_on(GtkWindow* closing, GtkWindow* next);

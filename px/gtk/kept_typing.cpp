@@ -32,7 +32,7 @@ struct kept_typing
 // Never destroyed, like the windows.
 auto& g_awaited = *new std::vector<awaited_work*>;
 auto& g_until_ready = *new std::vector<kept_typing>;
-auto& g_past_dialogs = *new input_past_dialogs;
+auto& g_since_turn = *new std::vector<event_ptr>;
 
 auto find_kept_for(const px_input_client* text)
 {
@@ -70,9 +70,46 @@ void forget_typing(const px_input_client* text)
     std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; });
 }
 
-void append(std::vector<event_ptr>* events, std::vector<event_ptr> more)
+// Of the changes of the focus, only those are kept that bring it.
+std::vector<event_ptr> with_focus_losses(std::vector<event_ptr> events)
 {
-    std::ranges::move(more, std::back_inserter(*events));
+    std::vector<event_ptr> all;
+    px_window_t* focused = get_current_window();
+    for (event_ptr& event : events)
+    {
+        px_window_t* const next = event->type == GDK_FOCUS_CHANGE ? window_of(event->any.window) : focused;
+        if (focused && next != focused)
+        {
+            GdkEvent* loss = gdk_event_copy(event.get());
+            loss->focus_change.in = false;
+            g_set_object(&loss->any.window, gtk_widget_get_window(GTK_WIDGET(focused->toplevel)));
+            all.emplace_back(loss);
+        }
+        focused = next;
+        all.push_back(std::move(event));
+    }
+    return all;
+}
+
+void hand_over_typing(std::deque<event_ptr>* events)
+{
+    const auto is_due = [](const kept_typing& kept) {
+        const auto text = kept.text.lock();
+        return !text || is_ready_for_keys(text.get());
+    };
+    for (;;)
+    {
+        const auto due = std::ranges::find_if(g_until_ready, is_due);
+        if (due == g_until_ready.end())
+            return;
+        kept_typing kept = std::move(*due);
+        g_until_ready.erase(due);
+        px_input_client* text = kept.text.lock().get();
+        if (text && text == text_in_front())
+            insert_before(events, std::move(kept.keys));
+        else if (text)
+            text->take_typing(compose(kept.keys));
+    }
 }
 
 } // namespace
@@ -156,7 +193,7 @@ bool px_has_typing_waiting(const px_input_client* text)
 
 bool is_typing_waiting()
 {
-    return !g_past_dialogs.since_turn.empty() || std::ranges::any_of(g_until_ready, [](const kept_typing& kept) {
+    return !g_since_turn.empty() || std::ranges::any_of(g_until_ready, [](const kept_typing& kept) {
         return !kept.text.expired() && !kept.is_given_up;
     });
 }
@@ -179,57 +216,33 @@ bool is_given_up(const px_input_client* text)
     return kept != g_until_ready.end() && kept->is_given_up;
 }
 
-void keep_past_dialogs(input_past_dialogs input)
+bool is_typing_due()
 {
-    append(&g_past_dialogs.since_turn, std::move(input.since_turn));
-    if (input.typed.empty() || input.text.expired())
-        return;
-    if (g_past_dialogs.text.lock() != input.text.lock())
-        release_past_dialogs();
-    g_past_dialogs.window = input.window;
-    g_past_dialogs.text = input.text;
-    append(&g_past_dialogs.typed, std::move(input.typed));
+    px_input_client* text = text_in_front();
+    return text && px_has_typing_waiting(text) && is_ready_for_keys(text);
+}
+
+void keep_past_dialogs(std::vector<event_ptr> since_turn)
+{
+    std::ranges::move(since_turn, std::back_inserter(g_since_turn));
 }
 
 std::vector<event_ptr> take_back_since_turn()
 {
-    return std::exchange(g_past_dialogs.since_turn, {});
-}
-
-void release_past_dialogs()
-{
-    const std::vector<event_ptr> typed = std::exchange(g_past_dialogs.typed, {});
-    px_input_client* text = g_past_dialogs.text.lock().get();
-    if (text && text == text_in(if_open(g_past_dialogs.window).get()))
-        for (const event_ptr& key : typed)
-            keep_until_ready(text, *key);
+    return std::exchange(g_since_turn, {});
 }
 
 void return_typing(std::deque<event_ptr>* events)
 {
-    if (!gtk_grab_get_current() && !is_dialog_open())
-    {
-        std::vector<event_ptr> since_turn = take_back_since_turn();
-        std::erase_if(since_turn, [](const event_ptr& event) { return !is_input(*event); }); // old news of the focus
-        insert_before(events, std::move(since_turn));
-        release_past_dialogs();
-    }
+    if (gtk_grab_get_current() || is_dialog_open())
+        return;
+    insert_before(events, with_focus_losses(take_back_since_turn()));
+    hand_over_typing(events);
+}
 
-    const auto is_due = [](const kept_typing& kept) {
-        const auto text = kept.text.lock();
-        return !text || is_ready_for_keys(text.get());
-    };
-    for (;;)
-    {
-        const auto due = std::ranges::find_if(g_until_ready, is_due);
-        if (due == g_until_ready.end())
-            return;
-        kept_typing kept = std::move(*due);
-        g_until_ready.erase(due);
-        px_input_client* text = kept.text.lock().get();
-        if (text && text == text_in_front())
-            insert_before(events, std::move(kept.keys));
-        else if (text)
-            text->take_typing(compose(kept.keys));
-    }
+void type_past_dialogs()
+{
+    std::deque<event_ptr> for_text_in_front;
+    if (!text_in_front())
+        hand_over_typing(&for_text_in_front);
 }

@@ -33,19 +33,15 @@ bool is_work_awaited();
 // False when there is none.
 bool stop_awaited_work(const px_input_client* text);
 
-// What somebody has done at a question that was not for it. It waits until no dialog is open.
-struct input_past_dialogs
-{
-    std::weak_ptr<px_window_t> window;
-    std::weak_ptr<px_input_client> text;
-    std::vector<event_ptr> typed;      // for that text; dropped when its window shows another one by then
-    std::vector<event_ptr> since_turn; // after they had turned to something else
-};
-void keep_past_dialogs(input_past_dialogs input);
+// What somebody has done after they had turned to something else, before a question could open. It waits until no
+// dialog is open.
+void keep_past_dialogs(std::vector<event_ptr> since_turn);
 // For the next question: it comes before what is done at that.
 std::vector<event_ptr> take_back_since_turn();
-// For a quit, which answers the dialogs itself: what was typed for the text no longer waits for them.
-void release_past_dialogs();
 
-// Hands over what can be. The keys for the text in front go before the others.
+// Whether the text in front can have its keys now.
+bool is_typing_due();
+// Hands over what can be, unless a dialog is open. The keys for the text in front go before the others.
 void return_typing(std::deque<event_ptr>* events);
+// For a quit, which answers the dialogs itself.
+void type_past_dialogs();

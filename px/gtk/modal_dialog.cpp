@@ -9,6 +9,7 @@
 #include <gdk/gdkx.h>
 
 #include <deque>
+#include <optional>
 #include <vector>
 
 namespace
@@ -17,6 +18,7 @@ namespace
 struct awaited_answer
 {
     GtkDialog* const dialog;
+    std::optional<question_keys> keys;
     nested_loop loop;
     int response = GTK_RESPONSE_CANCEL;
 };
@@ -74,6 +76,26 @@ void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
     if (!GTK_IS_FILE_CHOOSER(dialog))
         leave_screen(dialog);
     end_turn();
+    answer->keys.reset();
+    // The next key is for what follows from the answer.
+    hold_keys_for_a_turn();
+}
+
+int await_answer(awaited_answer* answer)
+{
+    GtkDialog* const dialog = answer->dialog;
+    g_open = answer;
+    const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), answer);
+    await_focus(GTK_WINDOW(dialog));
+    gtk_widget_show(GTK_WIDGET(dialog));
+    // The key that has opened it is not what happens in it.
+    const GdkEvent* const outer = std::exchange(g_current_event, nullptr);
+    const bool answered = answer->loop.run();
+    g_current_event = outer;
+    g_signal_handler_disconnect(dialog, handler);
+    if (!answered)
+        end_turn();
+    return answer->response;
 }
 
 // GTK itself would answer on a later turn of the loop, and the next key would still reach the dialog.
@@ -149,36 +171,23 @@ void modal_dialog::add_default_button(const char* label, int response)
 
 int modal_dialog::run()
 {
-    return await_turn() ? await_answer() : GTK_RESPONSE_CANCEL;
+    if (!await_turn())
+        return GTK_RESPONSE_CANCEL;
+    awaited_answer answer{ dialog };
+    return await_answer(&answer);
 }
 
 int modal_dialog::ask(question_keys::side_arrows arrows)
 {
     if (!await_turn())
         return GTK_RESPONSE_CANCEL;
-    const question_keys keys(GTK_WINDOW(dialog), arrows);
+    awaited_answer answer{ dialog };
+    answer.keys.emplace(GTK_WINDOW(dialog), arrows);
     // In sight, and the focus goes back there.
-    if (px_window_t* window = keys.window_turned_to())
+    if (px_window_t* window = answer.keys->window_turned_to())
         gtk_window_set_transient_for(GTK_WINDOW(dialog), window->toplevel);
     gtk_window_set_mnemonics_visible(GTK_WINDOW(dialog), true); // the letters that answer at any time
-    return await_answer();
-}
-
-int modal_dialog::await_answer()
-{
-    awaited_answer answer{ dialog };
-    g_open = &answer;
-    const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), &answer);
-    await_focus(GTK_WINDOW(dialog));
-    gtk_widget_show(GTK_WIDGET(dialog));
-    // The key that has opened it is not what happens in it.
-    const GdkEvent* const outer = std::exchange(g_current_event, nullptr);
-    const bool answered = answer.loop.run();
-    g_current_event = outer;
-    g_signal_handler_disconnect(dialog, handler);
-    if (!answered)
-        end_turn();
-    return answer.response;
+    return await_answer(&answer);
 }
 
 void modal_dialog::follow_focus(GtkWindow* window)

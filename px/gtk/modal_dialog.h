@@ -37,8 +37,6 @@ public:
     int ask(question_keys::side_arrows arrows);
 
 private:
-    int await_answer();
-
     GtkDialog* dialog;
 };
 

@@ -24,30 +24,22 @@ bool is_typing(const event_ptr& key)
     return !is_shortcut(key->key) && key->key.keyval != GDK_KEY_space;
 }
 
-// What is typed in the window from now on.
-input_past_dialogs typing_in(px_window_t* window)
-{
-    px_input_client* text = text_in(window);
-    return { window ? window->weak_from_this() : std::weak_ptr<px_window_t>(),
-             text ? text->lifetime() : std::weak_ptr<px_input_client>(),
-             {},
-             {} };
-}
-
 } // namespace
 
-question_keys::question_keys(GtkWindow* question, side_arrows arrows)
-    : question(question), arrows(arrows), outer(std::exchange(g_question, this)),
-      aside(typing_in(get_current_window())), behind(aside.window)
+question_keys::question_keys(GtkWindow* question, side_arrows arrows) : question(question), arrows(arrows)
 {
+    g_question = this;
+    if (px_window_t* window = window_for_keys())
+        behind = window->weak_from_this();
+    follow_text();
     // Behind a file dialog there is nothing to turn to.
     if (gtk_grab_get_current())
         return;
-    aside.since_turn = take_back_since_turn();
+    since_turn = take_back_since_turn();
     turned_input input = take_input_if_turned();
     std::erase_if(input.before, [](const event_ptr& e) { return e->type != GDK_KEY_PRESS || e->key.is_modifier; });
     put_aside(std::move(input.before));
-    std::ranges::move(input.since, std::back_inserter(aside.since_turn));
+    std::ranges::move(input.since, std::back_inserter(since_turn));
     if (px_window_t* window = window_turned_to())
         behind = window->weak_from_this();
 }
@@ -55,12 +47,12 @@ question_keys::question_keys(GtkWindow* question, side_arrows arrows)
 question_keys::~question_keys()
 {
     hand_over_typing();
-    g_question = outer;
+    g_question = nullptr;
 }
 
 px_window_t* question_keys::window_turned_to() const
 {
-    return aside.since_turn.empty() ? nullptr : window_of(aside.since_turn.back()->any.window);
+    return since_turn.empty() ? nullptr : window_of(since_turn.back()->any.window);
 }
 
 bool question_keys::keep_from_question(GdkEvent* key)
@@ -70,25 +62,24 @@ bool question_keys::keep_from_question(GdkEvent* key)
 
 void question_keys::type_at_once()
 {
-    for (question_keys* each = g_question; each; each = each->outer)
-        each->hand_over_typing();
-    release_past_dialogs();
+    if (g_question)
+        g_question->hand_over_typing();
+    type_past_dialogs();
     deliver_early_keys();
     // What was done elsewhere can only follow once the question has closed.
     if (g_question && is_typing_waiting())
         gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
 }
 
-void question_keys::follow_focus(px_window_t* window)
+void question_keys::follow_focus(const GdkEventFocus& change)
 {
-    if (!g_question || window == g_question->behind.lock().get() ||
-        !gtk_widget_get_visible(GTK_WIDGET(g_question->question)))
+    px_window_t* window = window_of(change.window);
+    if (!g_question || window == g_question->behind.lock().get())
         return;
     g_question->put_typing_aside();
-    g_question->aside.since_turn.clear(); // for a place that they have left again
-    g_question->hand_over_typing();
-    g_question->aside = typing_in(window);
-    g_question->behind = g_question->aside.window;
+    g_question->behind = window->weak_from_this();
+    if (!g_question->since_turn.empty())
+        g_question->since_turn.emplace_back(gdk_event_copy(reinterpret_cast<const GdkEvent*>(&change)));
 }
 
 void question_keys::take_click(const GdkEventButton& click)
@@ -101,7 +92,7 @@ void question_keys::take_click(const GdkEventButton& click)
 bool question_keys::has_typed_on() const
 {
     return std::ranges::any_of(typed, is_typing) ||
-           std::ranges::any_of(aside.since_turn, [](const event_ptr& e) { return is_key(*e) && is_letter(e); });
+           std::ranges::any_of(since_turn, [](const event_ptr& e) { return is_key(*e) && is_letter(e); });
 }
 
 bool question_keys::may_answer(const GdkEventKey& key) const
@@ -128,15 +119,21 @@ bool question_keys::may_answer(const GdkEventKey& key) const
 
 bool question_keys::keep(GdkEvent* event)
 {
-    // The question keeps the other windows waiting, but no key that was pressed there is meant for it, or for its text.
-    const px_window_t* pressed_in = window_of(event->key.window);
-    if (pressed_in && pressed_in != behind.lock().get())
-        return true;
+    follow_text();
     if (may_answer(event->key))
         return false;
     if (!gtk_window_activate_key(question, &event->key)) // the letter of a button
         typed.emplace_back(gdk_event_copy(event));
     return true;
+}
+
+void question_keys::follow_text()
+{
+    px_input_client* const text_now = text_in(if_open(behind).get());
+    if (text_now == text.lock().get())
+        return;
+    put_typing_aside();
+    text = text_now ? text_now->lifetime() : std::weak_ptr<px_input_client>();
 }
 
 void question_keys::put_typing_aside()
@@ -148,19 +145,21 @@ void question_keys::put_typing_aside()
 
 void question_keys::put_aside(std::vector<event_ptr> keys)
 {
-    if (!aside.since_turn.empty())
-        return (void)std::ranges::move(keys, std::back_inserter(aside.since_turn));
-    px_input_client* text = aside.text.lock().get();
-    const auto leaves = [text](const event_ptr& key) { return leads_elsewhere(text, key->key); };
-    const auto saves = [text](const event_ptr& key) { return use_of(text, key->key) == px_shortcut_use::stays; };
+    if (!since_turn.empty())
+        return (void)std::ranges::move(keys, std::back_inserter(since_turn));
+    px_input_client* const typed_for = text.lock().get();
+    if (!typed_for)
+        return;
+    const auto leaves = [=](const event_ptr& key) { return leads_elsewhere(typed_for, key->key); };
+    const auto saves = [=](const event_ptr& key) { return use_of(typed_for, key->key) == px_shortcut_use::stays; };
     const auto turn = std::ranges::find_if(keys, leaves);
     keys.erase(std::remove_if(keys.begin(), turn, saves), turn);
-    std::ranges::move(keys, std::back_inserter(aside.typed));
+    for (const event_ptr& key : keys)
+        keep_until_ready(typed_for, *key);
 }
 
 void question_keys::hand_over_typing()
 {
     put_typing_aside();
-    keep_past_dialogs(
-        { aside.window, aside.text, std::exchange(aside.typed, {}), std::exchange(aside.since_turn, {}) });
+    keep_past_dialogs(std::exchange(since_turn, {}));
 }

@@ -240,6 +240,9 @@ bool window_impl::can_close()
 
 px_input_client* window_impl::get_input_client()
 {
+    // What is typed on is for a window that stays.
+    if (closing)
+        return nullptr;
     const auto keep = lifetime.lock();
     get_input_client_message query;
     // The first pass may move the focus.

@@ -68,6 +68,12 @@ bool is_listing(GtkWindow* dialog)
                                            gdk_window_get_cursor(gtk_widget_get_window(GTK_WIDGET(dialog))));
 }
 
+std::vector<std::string> presses(std::vector<std::string> log)
+{
+    std::erase_if(log, [](const std::string& line) { return !line.starts_with("down "); });
+    return log;
+}
+
 class Dialogs : public desktop_test
 {
 protected:
@@ -449,10 +455,6 @@ TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
             return true;
         };
     };
-    const auto presses = [](std::vector<std::string> log) {
-        std::erase_if(log, [](const std::string& line) { return !line.starts_with("down "); });
-        return log;
-    };
     const struct
     {
         bool to_other_window, by_click;
@@ -490,6 +492,73 @@ TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
         EXPECT_EQ(text.str(), c.to_other_window ? "a" : "");
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
+}
+
+TEST_F(Dialogs, WhatIsTypedInSeveralWindowsAroundAQuestionArrivesInEach)
+{
+    plain_text text, other_text;
+    recording_window other, window;
+    window.input_client = &text;
+    other.input_client = &other_text;
+    other.show();
+    window.show();
+    const std::string next = " windowfocus --sync " + other.id(), back = " windowfocus --sync " + window.id();
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
+            return true;
+        run_shell("xdotool key a" + next + " key b" + back + " key c");
+        user_does({ [&] { press("key d" + next + " sleep 0.1 key e Escape f"); } });
+        px_show_message(window, "News");
+        return true;
+    };
+    press("key q");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "up f") > 0; }));
+    EXPECT_EQ(text.str(), "a");
+    EXPECT_THAT(presses(window.log), ElementsAre("down q", "down c", "down d"));
+    EXPECT_THAT(presses(other.log), ElementsAre("down b", "down e", "down f"));
+    EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+}
+
+TEST_F(Dialogs, WhatIsTypedAtSeveralIsForTheTextsBehindThem)
+{
+    plain_text text, next_text;
+    recording_window window;
+    window.input_client = &text;
+    window.show();
+    // As when another program has a file opened.
+    const step goes_on_in_next_text = [&] {
+        xdotool("key a b");
+        window.input_client = &next_text;
+        px_show_error(nullptr, "More news");
+        press("key c Escape");
+    };
+    user_does({ goes_on_in_next_text, keys("d Escape e") });
+    px_show_message(window, "News");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down e") > 0; }));
+    EXPECT_EQ(text.str(), "ab");
+    EXPECT_THAT(presses(window.log), ElementsAre("down c", "down d", "down e"));
+}
+
+TEST_F(Dialogs, WhatIsTypedAtOneThatClosesItsWindowGoesNowhereElse)
+{
+    plain_text text, other_text;
+    recording_window other, window;
+    window.input_client = &text;
+    other.input_client = &other_text;
+    other.show();
+    window.show();
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
+        {
+            px_show_message(window, "News");
+            window.input_client = nullptr;
+            px_set_timeout([&] { px_destroy_window(window); }, 0);
+        }
+        return true;
+    };
+    press("key q a b Escape sleep 0.5 key c");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "down c") > 0; }));
+    EXPECT_THAT(presses(other.log), ElementsAre("down c"));
 }
 
 TEST_F(Dialogs, TheWindowOfOneGivesTheFocusBackWhenItCloses)
@@ -554,8 +623,9 @@ TEST_F(Dialogs, AMessageComesAlongToTheWindowThatGetsTheFocus)
         };
         press("key q");
         EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; })) << had_turned;
-        std::erase_if(next.log, [](const std::string& line) { return !line.starts_with("down ") || line == "down q"; });
-        EXPECT_THAT(next.log, ElementsAre("down b", "down c", "down d"));
+        std::vector<std::string> received = presses(next.log);
+        std::erase(received, "down q");
+        EXPECT_THAT(received, ElementsAre("down b", "down c", "down d"));
         EXPECT_EQ(std::ranges::count(first.log, "down b"), 0);
         EXPECT_EQ(text.str(), had_turned ? "" : "a");
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
