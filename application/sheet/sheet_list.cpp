@@ -182,6 +182,13 @@ int sheet_list::group_index_for_sheet(const sheet* wanted) const
     return home ? home->number : -1;
 }
 
+bool sheet_list::has_other_tab(const sheet& member) const
+{
+    return std::ranges::any_of(get_sheets(), [&](const sheet* other) {
+        return other != &member && &other->get_buffer() == &member.get_buffer();
+    });
+}
+
 // Adding.
 
 void sheet_list::add_sheet_to_group(SP<sheet> added, int group, bool select, int index)
@@ -399,8 +406,8 @@ void sheet_list::on_member_changed(sheet_group& group, sheet* member)
     names_.note(member);
     if (group.index_of(member) >= 0)
         return report_change(member);
-    // What has been typed into a preview must not go with it.
-    if (member->is_dirty() && member == group.get_shown())
+    // An unsaved text that only a preview shows must not go with it.
+    if (member->is_dirty() && member == group.get_shown() && !has_other_tab(*member))
         return promote(group, member);
     if (member == group.get_preview())
         show_preview_when_read(group);

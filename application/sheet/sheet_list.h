@@ -83,6 +83,8 @@ public:
     // The index of a preview is -1. False leaves both as they are.
     bool find_sheet(const sheet* wanted, int* group, int* index) const;
     int group_index_for_sheet(const sheet* wanted) const;
+    // Whether a tab other than this sheet shows its document.
+    bool has_other_tab(const sheet& member) const;
     const sheet_names& names() const { return names_; }
 
     // Changes. A group that does not exist stands for the focused one.

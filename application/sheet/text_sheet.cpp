@@ -203,6 +203,8 @@ void text_sheet::set_document(SP<TextBuffer> buffer, const_substring syntax)
     const auto on_modified = [this] {
         const SP<sheet> held = this;
         disk_->text_changed();
+        if (list && is_dirty())
+            list->promote_transient_sheet(this);
         raise_changed();
     };
     buffer->addModifiedCallback(this, on_modified);

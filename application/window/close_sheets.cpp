@@ -18,14 +18,6 @@ bool is_in(const edit_window& owner, const sheet& member)
     return member.list == &owner.sheets();
 }
 
-// The text is not lost then.
-bool is_shown_elsewhere(const edit_window& owner, const sheet& closing)
-{
-    return std::ranges::any_of(owner.get_sheets(), [&](const sheet* other) {
-        return other != &closing && &other->get_buffer() == &closing.get_buffer();
-    });
-}
-
 bool may_close(edit_window& owner, sheet& closing)
 {
     if (!is_in(owner, closing) || !closing.can_close_will_prompt())
@@ -38,7 +30,7 @@ bool may_close(edit_window& owner, sheet& closing)
 bool close_now(edit_window& owner, const SP<sheet>& closing, unsigned flags)
 {
     const SP<control> keep = &owner;
-    const bool loses_text = closing->can_close_will_prompt() && !is_shown_elsewhere(owner, *closing);
+    const bool loses_text = closing->can_close_will_prompt() && !owner.sheets().has_other_tab(*closing);
     if (loses_text && !may_close(owner, *closing))
         return false;
     if (is_in(owner, *closing))

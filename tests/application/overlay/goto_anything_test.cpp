@@ -86,6 +86,33 @@ TEST_F(GotoAnything, StaysWhileOneTypesOverFilesThatWereNeverOpened)
     type_and_choose("xyz", false);
 }
 
+TEST_F(GotoAnything, PassesUnsavedFilesOfAnotherColumnWithoutOpeningThem)
+{
+    overlay_fixture f;
+    for (const char* name : { "p/a", "p/b", "p/c" })
+    {
+        f.open(name, "text");
+        f.shown.type("typed ");
+    }
+    f.editor->folders().add_folder(f.files / "p", true);
+    f.shown.run("set_layout {'cols': [0.0, 0.5, 1.0], 'rows': [0.0, 1.0], 'cells': [[0, 0, 1, 1], [1, 0, 2, 1]]}");
+    f.editor->focus_group(1);
+    ASSERT_TRUE(run_until([&] { return f.editor->folders().list()->row_for_file(f.files / "p/c") >= 0; }));
+
+    f.keys({ "ctrl+p", "down" });
+    // As a plugin does that finds out how the text is indented.
+    f.editor->get_selected_sheet(true)->get_view()->notifySettingsChanged();
+    f.shown.key("down");
+    EXPECT_EQ(f.tabs(), "a* b* [c*] | [(c*)]");
+    f.shown.key("escape");
+    EXPECT_EQ(f.tabs(), "a* b* [c*] | ");
+
+    f.keys({ "ctrl+p", "down" });
+    f.editor->focus_group(1);
+    f.shown.type("more ");
+    EXPECT_EQ(f.tabs(), "a* b* [c*] | [b*]");
+}
+
 TEST_F(GotoAnything, LeavesTheKeysToAPanelUnlessAFileIsChosen)
 {
     overlay_fixture f;
