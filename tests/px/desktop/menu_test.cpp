@@ -102,6 +102,11 @@ point screen_corner(GtkWidget* widget)
     return { double(left + x), double(top + y) };
 }
 
+double bottom_of(GtkWidget* widget)
+{
+    return screen_corner(widget).y + gtk_widget_get_allocated_height(widget);
+}
+
 void point_at_item(GtkWidget* menu, int index)
 {
     const point at = screen_corner(children(menu).at(index));
@@ -365,7 +370,8 @@ TEST_F(Menu, AHiddenBarOpensItsMenusAndHidesAgain)
         ASSERT_TRUE(bar_comes_to(false)) << keys;
         xdotool(keys);
         ASSERT_TRUE(menu_shows(file_lines)) << keys;
-        EXPECT_TRUE(run_until([&] { return screen_corner(open_menu()).y == window->frame().y1; })) << keys;
+        EXPECT_TRUE(run_until([&] { return screen_corner(open_menu()).y == bottom_of(children(bar()).front()); }))
+            << keys;
         take_picture("menu-revealed");
         click_item(open_menu(), 0);
     }
