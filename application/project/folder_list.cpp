@@ -136,12 +136,8 @@ bool folder_list::add_entry(const_substring path, bool silent, value_map entry, 
         file_system, path, also_excluding(common.excluded_files, file_filter),
         also_excluding(common.excluded_folders, folder_filter), common.binary_files, default_file_compare,
         std::make_unique<mount_point_loaded_callback>(this, "Added folder ", silent), scan_priority);
-    const auto files_changed = [this] {
-        if (on_files_changed)
-            on_files_changed();
-    };
-    folders.push_back({ name, cat, std::make_unique<folder_catalogue_data_source>(cat, name, files_changed),
-                        file_filter, folder_filter, std::move(entry), base.str() });
+    folders.push_back({ name, cat, std::make_unique<folder_catalogue_data_source>(cat, name, *this), file_filter,
+                        folder_filter, std::move(entry), base.str() });
     data_source->add_source(folders.back().source.get(), true);
     report_change();
     return true;

@@ -16,9 +16,9 @@ std::string own_name(const_substring path)
 } // namespace
 
 folder_catalogue_data_source::folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name,
-                                                           std::function<void()> on_changes)
+                                                           const folder_list& owner)
     : catalogue_data_source(cat), title_(display_name.empty() ? own_name(cat->root()->path) : display_name),
-      on_changes(std::move(on_changes))
+      owner(owner)
 {}
 
 SP<control> folder_catalogue_data_source::create_control(int row)
@@ -32,7 +32,27 @@ SP<control> folder_catalogue_data_source::create_control(int row)
 void folder_catalogue_data_source::end_changes()
 {
     catalogue_data_source::end_changes();
-    on_changes();
+    if (owner.on_files_changed)
+        owner.on_files_changed();
+}
+
+void folder_catalogue_data_source::on_dir_created(const catalogue::dir* d)
+{
+    catalogue_data_source::on_dir_created(d);
+    if (owner.on_dir_found)
+        owner.on_dir_found(row_of(d));
+}
+
+void folder_catalogue_data_source::on_dir_deleted(const catalogue::dir* d)
+{
+    if (owner.on_dir_gone)
+        owner.on_dir_gone(row_of(d));
+    catalogue_data_source::on_dir_deleted(d);
+}
+
+int folder_catalogue_data_source::row_of(const catalogue::dir* d) const
+{
+    return owner.data_source->calc_source_row_offset(this) + cat->index_from_dir(d);
 }
 
 int folder_list_data_source::folder_with_top_row(int row)

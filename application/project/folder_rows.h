@@ -4,27 +4,29 @@
 #include "ui/table/catalogue_data_source.h"
 #include "ui/table/concat_table_data_source.h"
 
-#include <functional>
-
 class folder_list;
 
-// One folder, whose top row may show a name of the user's in place of its own. The function runs when the rows have
-// followed the disk.
+// One folder, whose top row may show a name of the user's in place of its own.
 class folder_catalogue_data_source final : public catalogue_data_source
 {
 public:
-    folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name,
-                                 std::function<void()> on_changes);
+    // The owner, which is borrowed, hears what happens on the disk.
+    folder_catalogue_data_source(const SP<catalogue>& cat, const std::string& display_name, const folder_list& owner);
 
     // What the top row says.
     const std::string& title() const { return title_; }
 
     SP<control> create_control(int row) override;
     void end_changes() override;
+    void on_dir_created(const catalogue::dir* d) override;
+    void on_dir_deleted(const catalogue::dir* d) override;
 
 private:
+    // Among those of all folders.
+    int row_of(const catalogue::dir* d) const;
+
     const std::string title_;
-    const std::function<void()> on_changes;
+    const folder_list& owner;
 };
 
 // All folders, one after the other. They are reordered by dragging one top row onto another.

@@ -33,6 +33,8 @@ folder_list* window_folders::new_folder_list()
     folders = make_sp<folder_list>(owner.services().file_system, owner.services().preferences);
     folders->on_folders_changed = [this] { owner.project().sync_project(); };
     folders->on_files_changed = [this] { files_changed(); };
+    folders->on_dir_gone = [this](int row) { remember_open_dirs(row); };
+    folders->on_dir_found = [this](int row) { open_again(row); };
     folder_rows = std::make_unique<group_table_data_source>(folders->get_data_source());
     folder_rows->set_parent_name("FOLDERS");
     folder_click_handler = std::make_unique<folder_handler>(owner, *folders);
@@ -61,7 +63,9 @@ void window_folders::drop_list()
     folder_click_handler.reset();
     folder_rows.reset();
     folders->on_folders_changed = folders->on_files_changed = nullptr;
+    folders->on_dir_found = folders->on_dir_gone = nullptr;
     folders.reset();
+    open_when_gone.clear();
 }
 
 void window_folders::read_folders(const value& entries, const_substring base)
@@ -148,6 +152,30 @@ void window_folders::files_changed()
     const auto& selected = tree().get_selection().spans();
     if (selected.empty() || selected.back().end <= tree().map_source_row_to_local(source_row(heading_row)))
         follow_sheet(owner.get_selected_sheet(true));
+}
+
+// What lies below a closed one is not looked at.
+void window_folders::remember_open_dirs(int folder_list_row)
+{
+    const int visible_row = tree().map_source_row_to_local(source_row(folder_list_row));
+    catalogue::file* file = nullptr;
+    catalogue::dir* dir = nullptr;
+    if (visible_row < 0 || !tree().is_expanded(visible_row) || !folders->lookup_by_index(folder_list_row, &file, &dir))
+        return;
+    open_when_gone.insert(dir->path.str());
+    for (int row = folder_list_row + 1; const auto& subdir : dir->subdirs)
+    {
+        remember_open_dirs(row);
+        row += int(subdir->rows_below()) + 1;
+    }
+}
+
+void window_folders::open_again(int folder_list_row)
+{
+    catalogue::file* file = nullptr;
+    catalogue::dir* dir = nullptr;
+    if (folders->lookup_by_index(folder_list_row, &file, &dir) && open_when_gone.erase(dir->path.str()) > 0)
+        tree().expand_row(tree().map_source_row_to_local(source_row(folder_list_row)), false);
 }
 
 int window_folders::map_side_bar_row_to_folder_list_row(int row) const

@@ -2,6 +2,8 @@
 
 #include "application/project/folder_list.h"
 
+#include <set>
+
 class edit_window;
 class folder_handler;
 class group_table_data_source;
@@ -46,6 +48,8 @@ public:
 private:
     void drop_list();
     void files_changed();
+    void remember_open_dirs(int folder_list_row);
+    void open_again(int folder_list_row);
     void expand_last_folder();
     tree_control& tree() const;
     // Among all rows of the side bar, the hidden ones too.
@@ -57,4 +61,7 @@ private:
     SP<folder_list> folders;
     std::unique_ptr<group_table_data_source> folder_rows;
     std::unique_ptr<folder_handler> folder_click_handler;
+
+    // The paths of those that were open in the side bar when they went, as at each "git stash".
+    std::set<std::string> open_when_gone;
 };

@@ -29,6 +29,6 @@ public:
     void on_dir_created(const catalogue::dir* d) override;
     void on_dir_deleted(const catalogue::dir* d) override;
 
-private:
-    SP<catalogue> cat;
+protected:
+    const SP<catalogue> cat;
 };

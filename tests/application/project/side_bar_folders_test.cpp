@@ -324,6 +324,27 @@ TEST_F(SideBarFolders, FollowABuildThatWritesManyFiles)
     EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [z.txt]");
 }
 
+TEST_F(SideBarFolders, ComeBackOpenAfterTheyWereGone)
+{
+    project_fixture f;
+    write_tree(f);
+    f.files.write("p/src/shut/d.txt", "");
+    f.add_folder("p");
+    click(f, "src");
+    click(f, "deep");
+    const std::string before = f.side_bar_rows();
+    EXPECT_EQ(before, "FOLDERS p src [deep] c.txt shut b.txt a.txt z.txt");
+
+    for (const char* gone : { "p/src", "p/src/deep", "p" })
+    {
+        std::filesystem::rename(f.files / gone, f.files / "away");
+        ASSERT_TRUE(run_until([&] { return f.side_bar_rows().find("c.txt") == std::string::npos; })) << gone;
+        std::filesystem::rename(f.files / "away", f.files / gone);
+        EXPECT_TRUE(run_until([&] { return f.side_bar_rows() == "FOLDERS p src deep c.txt shut b.txt a.txt z.txt"; }))
+            << gone << ": " << f.side_bar_rows();
+    }
+}
+
 TEST_F(SideBarFolders, LetTheirWindowCloseDuringAScan)
 {
     project_fixture f;
