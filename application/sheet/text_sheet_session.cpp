@@ -70,7 +70,9 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
             add_text(get_buffer(), &buffers->back().as_map());
     }
     // Once told that it has closed, whoever waits for it may delete its file. A look at that shows whether they have.
-    if (!on_close.empty() && is_finished() && !path.empty() && get_buffer().size() > 0)
+    // Auto saves come without such news.
+    const bool is_awaited = !on_close.empty() && kept != unsaved_texts::kept_apart;
+    if (is_awaited && is_finished() && !path.empty() && get_buffer().size() > 0)
     {
         value_map& entry_of_document = (*buffers)[size_t(indexed->second)].as_map();
         add_text(get_buffer(), &entry_of_document);
