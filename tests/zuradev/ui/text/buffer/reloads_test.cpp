@@ -1,0 +1,237 @@
+#include "tests/zuradev/ui/text/buffer/files_test.h"
+
+#include <filesystem>
+
+namespace fs = std::filesystem;
+using namespace std::string_literals;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using enum FileEncoding;
+
+namespace
+{
+
+struct Reloads : FilesTest
+{};
+
+} // namespace
+
+TEST_F(Reloads, ARevertIsOneUndoStep)
+{
+    for (const wchar_t* edited : { L"edited", L"" })
+    {
+        open("old");
+        buffer->eraseCharacters({ 0, 3 });
+        type(toUtf8(edited));
+        dir.write("file", "n\xC3\xA9w");
+        heard.clear();
+        buffer->revertWithEncoding(Iso8859_1);
+        finishReading();
+        EXPECT_EQ(buffer->str(), L"nÃ©w");
+        EXPECT_EQ(heard, "ms");
+        EXPECT_FALSE(buffer->isDirty());
+
+        buffer->undo();
+        EXPECT_EQ(buffer->str(), edited);
+        EXPECT_TRUE(buffer->isDirty());
+        buffer->redo();
+        EXPECT_EQ(buffer->str(), L"nÃ©w");
+        EXPECT_FALSE(buffer->isDirty());
+    }
+}
+
+TEST_F(Reloads, ARevertThatFailsKeepsTextAndHistoryAsUnsaved)
+{
+    open("old");
+    type("x");
+    buffer->save();
+    fs::remove(path);
+    fs::create_directory(path);
+    heard.clear();
+    buffer->revert();
+    finishReading();
+    EXPECT_THAT(services.shown_errors(), ElementsAre("Unable to read " + path + ": Is a directory"));
+    EXPECT_EQ(buffer->str(), L"xold");
+    EXPECT_TRUE(buffer->isDirty());
+    EXPECT_EQ(heard, "ms");
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+}
+
+TEST_F(Reloads, ARevertToAFileThatHasGoneKeepsTheTextAsTheOnlyCopy)
+{
+    open("old");
+    fs::remove(path);
+    buffer->revert();
+    finishReading();
+    EXPECT_THAT(services.shown_errors(), IsEmpty());
+    EXPECT_EQ(buffer->str(), L"old");
+    EXPECT_TRUE(buffer->isDirty());
+    EXPECT_FALSE(buffer->isEdited());
+    EXPECT_TRUE(buffer->save());
+    EXPECT_FALSE(buffer->isDirty());
+    EXPECT_EQ(dir.read("file"), "old");
+}
+
+TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
+{
+    const std::string old = "one\ntwo\n", fresh = "first\none\ntwo\n";
+    open(old);
+    const auto reload = [&](const std::string& during) {
+        dir.write("file", "o");
+        static_cast<FileBufferSource*>(buffer->source())->firstLineCallback = [=, this](auto, auto&) {
+            dir.write("file", during);
+        };
+        buffer->revert();
+        finishReading();
+        return toUtf8(buffer->str());
+    };
+    EXPECT_EQ(reload(fresh), old);
+    EXPECT_TRUE(buffer->source()->hasChanged());
+    // Some files are written all the time.
+    EXPECT_EQ(reload(fresh), "o");
+}
+
+TEST_F(Reloads, UndoingAReloadBringsBackWhatCouldBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    EXPECT_FALSE(buffer->canRedo());
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"xold");
+    buffer->undo();
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+}
+
+TEST_F(Reloads, AReloadCanBeRedoneWhenOnlyTheCaretWouldBeOtherwise)
+{
+    open("old");
+    type("x");
+    moveTo(0);
+    buffer->undo();
+    buffer->redo();
+    ASSERT_TRUE(buffer->canSoftRedo());
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    buffer->undo();
+    ASSERT_EQ(buffer->str(), L"xold");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"new text");
+}
+
+TEST_F(Reloads, WhatWasTypedAfterAReloadCanBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    type("typed");
+    buffer->undo();
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"typednew text");
+}
+
+TEST_F(Reloads, WhatIsGluedToAReloadCanBeRedone)
+{
+    open("old");
+    type("x");
+    buffer->undo();
+    buffer->markUndoGroupsForGluing();
+    dir.write("file", "new text");
+    buffer->revert();
+    finishReading();
+    type("typed ");
+    buffer->glueMarkedUndoGroups();
+    buffer->undo();
+    EXPECT_EQ(buffer->str(), L"old");
+    buffer->redo();
+    EXPECT_EQ(buffer->str(), L"typed new text");
+}
+
+TEST_F(Reloads, ATextThatUndoTakesBackFromAReloadIsSavedAsItWasRead)
+{
+    const std::string dump = "\0\1"s, legacy = "caf\xE9\r\nx", lossy = "\xEF\xBB\xBF\xE9";
+    for (const std::string& before : { dump, legacy, lossy })
+    {
+        open(before);
+        dir.write("file", "caf\xC3\xA9\n");
+        buffer->revert();
+        finishReading();
+        buffer->undo();
+        questions.clear();
+        EXPECT_EQ(buffer->save(), before != lossy);
+        EXPECT_EQ(questions.size(), before == lossy);
+        EXPECT_EQ(dir.read("file"), before == lossy ? "caf\xC3\xA9\n" : before);
+
+        buffer->redo();
+        EXPECT_TRUE(buffer->save());
+        EXPECT_EQ(dir.read("file"), "caf\xC3\xA9\n");
+    }
+}
+
+TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
+{
+    struct
+    {
+        const char *old, *fresh;
+        std::vector<int64_t> carets, moved;
+        int64_t mark, markMoved;
+    } cases[] = {
+        { "a\nb\nc\n", "new\na\nb\nc\n", { 0, 3, 6 }, { 4, 7, 10 }, 0, 4 },
+        { "a\nb\nc\n", "a\nb\nc\nnew\n", { 0, 6 }, { 0, 6 }, 4, 4 },
+        { "one\ntwo\n", "one\n2\n", { 2, 6 }, { 2, 5 }, 0, 0 },
+        { "a1\na2\n", "a1\na15\na2\n", { 4 }, { 8 }, 3, 7 },
+        { "x\na\ny\n", "x\ny\n", { 3, 5 }, { 2, 3 }, 4, 2 },
+        { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 10, 14 }, 5, 7 },
+    };
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE(c.fresh);
+        open(c.old);
+        selection = buffer->addSelection();
+        SelectionSet& carets = selection->mutableSelectionSet();
+        carets.clear();
+        for (int64_t at : c.carets)
+            carets.add({ at, at });
+        selection->auxSelection("bookmarks").regions.add({ c.mark, c.mark + 1 });
+        selection->folds->regions.add({ c.mark, c.mark + 1 });
+
+        dir.write("file", c.fresh);
+        buffer->revert();
+        finishReading();
+        EXPECT_EQ(toUtf8(buffer->str()), c.fresh);
+        std::vector<int64_t> moved;
+        for (SelectionRegion caret : selection->selectionSet())
+            moved.push_back(caret.b);
+        EXPECT_EQ(moved, c.moved);
+        for (const SelectionSet& regions : { selection->auxSelection("bookmarks").regions, selection->folds->regions })
+            EXPECT_THAT(regions, ElementsAre(SelectionRegion(c.markMoved, c.markMoved + 1)));
+        buffer->undo();
+        EXPECT_EQ(toUtf8(buffer->str()), c.old);
+    }
+}
+
+TEST_F(Reloads, AnEncodingThatWasChosenOutlastsAReload)
+{
+    open("x");
+    buffer->fileEncoding(Windows1251);
+    type("a");
+    buffer->insertCharacters(0, L"Ж");
+    EXPECT_TRUE(buffer->save());
+    buffer->revert();
+    finishReading();
+    EXPECT_EQ(buffer->str(), L"Жax");
+}
