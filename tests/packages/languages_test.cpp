@@ -309,6 +309,8 @@ TEST_F(Languages, CompletionsFitThePlace)
     } cases[] = {
         { "|blockq", "blockq", { "<blockquote>$0</blockquote>" } },
         { "<|blockq", "blockq", { "blockquote" } },
+        { "<|\n", "blockq", { "blockquote" } },
+        { "a </| b", "blockq", { "blockquote" } },
         { "<script>|blockq", "blockq", {} },
         { "<style>a { |z-in }", "z-in", { "z-index: $0;" } },
         { "<style>a { top: |z-in }", "z-in", {} },
@@ -341,6 +343,7 @@ TEST_F(Languages, SnippetsDoNotRepeatTheMarkThatBeginsADirectiveOrTag)
         { "a.html", "<p>|php\n", L"php", { "<?php $0 ?>" } },
         { "a.html", "<p class='|php'>\n", L"php", { "<?php $0 ?>" } },
         { "a.html", "<?|php\n", L"php", {} },
+        { "a.html", "<|php\n", L"php", {} },
         { "a.php", "<p>\n<?|php\n", L"php", {} },
         { "a.php", "<?|ph\n", L"php", {} },
         { "a.php", "<?|echo\n", L"echo", {} },
