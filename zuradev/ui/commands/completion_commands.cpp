@@ -37,8 +37,8 @@ void hide_auto_complete_command(const command_call& call)
 // With arguments it stands for one that has been taken before.
 void commit_completion_command(const command_call& call)
 {
-    if (const auto contents = call.arg<std::wstring>("contents"))
-        insert_completion(call.view, { call.arg("typed", std::wstring()), *contents, call.arg("is_snippet", false) });
+    if (const auto taken = completion_from_args(call.view, call.args))
+        insert_completion(call.view, *taken);
     else
         call.control->commit_completion();
 }

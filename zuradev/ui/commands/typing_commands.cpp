@@ -1,5 +1,6 @@
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/zuradev_text_commands.h"
+#include "zuradev/ui/completion/taken_completion.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/editing/deleting.h"
 #include "zuradev/ui/text/editing/fields.h"
@@ -24,8 +25,11 @@ void typing_command(const command_call& call)
 
     // Bytes that are no UTF-8 convert to nothing, which would take the place of the selected text.
     const std::wstring decoded = fromUtf8(text);
-    if (decoded.empty() == text.empty())
-        type(call.view, decoded);
+    if (decoded.empty() != text.empty())
+        return;
+    if (const auto taken = completion_from_args(call.view, call.arg("completion", value())))
+        insert_completion(call.view, *taken);
+    type(call.view, decoded);
 }
 
 constexpr auto insert_command = typing_command<insertAndDecodeCharacters>;

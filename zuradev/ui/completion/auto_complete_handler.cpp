@@ -141,7 +141,8 @@ auto_complete_handler::outcome auto_complete_handler::decide(const candidate_lis
 
 auto_complete_handler::outcome auto_complete_handler::commit_at_once(int index)
 {
-    commit_completion(false, index);
+    if (const auto taken = take_completion(false, index))
+        insert_completion(view, *taken);
     return outcome::committed;
 }
 
@@ -241,23 +242,30 @@ void auto_complete_handler::choose_row(int row)
     table->select_row(row, select_flag_clear | select_flag_reveal);
 }
 
-void auto_complete_handler::commit_completion(bool record, int index)
+std::optional<taken_completion> auto_complete_handler::take_completion(bool record, int index)
+{
+    std::optional<taken_completion> taken = chosen_completion(record, index);
+    // Before the edit, so that its listeners find the completion over.
+    hide_auto_complete_window();
+    return taken;
+}
+
+std::optional<taken_completion> auto_complete_handler::chosen_completion(bool record, int index) const
 {
     const int row = index >= 0 && row_count() > 0 ? index % row_count() : selected_row();
     if (row < 0 || row >= row_count() || tracked_carets().empty())
-        return hide_auto_complete_window();
+        return std::nullopt;
 
     const std::string prefix = typed_prefix(view, tracked_carets().front().b);
     if (record && row_chosen && !prefix.empty() && text_control->auto_complete_state)
         text_control->auto_complete_state->record(prefix, source->row_text(row));
 
     const auto words = replaced_regions(view, tracked_carets(), fromUtf8(source->candidate(row).trigger));
-    const taken_completion taken{ view->buffer()->substr(words.front()), fromUtf8(source->candidate(row).contents),
-                                  source->candidate(row).is_snippet };
-    // Before the edit, so that its listeners find the completion over.
-    hide_auto_complete_window();
-    if (!taken.contents.empty() && (!taken.is_snippet || check_snippet(taken.contents)))
-        insert_completion(view, words, taken);
+    taken_completion taken{ words, view->buffer()->substr(words.front()), fromUtf8(source->candidate(row).contents),
+                            source->candidate(row).is_snippet };
+    if (taken.contents.empty() || (taken.is_snippet && !check_snippet(taken.contents)))
+        return std::nullopt;
+    return taken;
 }
 
 void auto_complete_handler::hide_auto_complete_window()

@@ -4,6 +4,7 @@
 #include "ui/table/table_control_handler.h"
 
 #include <memory>
+#include <optional>
 
 class auto_complete_source;
 class completion_popup;
@@ -12,6 +13,7 @@ class table_control;
 class TextBufferView;
 class zuradev_text_control;
 struct candidate_list;
+struct taken_completion;
 
 // One request for a completion, from its start until its popup closes. The candidates are gathered once, and typing
 // only narrows them. The text control owns it; whoever calls it holds it too, since an edit may end it.
@@ -46,9 +48,9 @@ public:
     void prev_completion();
     void next_completion();
 
-    // Puts the row of that index, or for -1 the selected one, in the place of the word at every caret, and hides the
-    // popup. With record, a row that the user has moved to is selected at once the next time.
-    void commit_completion(bool record, int index);
+    // Hides the popup, and answers what is to take the place of the word at every caret: the row of that index, or for
+    // -1 the selected one. With record, a row that the user has moved to is selected at once the next time.
+    std::optional<taken_completion> take_completion(bool record, int index);
 
     // Ends it for good.
     void hide_auto_complete_window();
@@ -70,6 +72,7 @@ private:
     int row_count() const;
     int selected_row() const;
     void choose_row(int row);
+    std::optional<taken_completion> chosen_completion(bool record, int index) const;
 
     zuradev_text_control* const text_control;
     const SP<TextBufferView> view;

@@ -1,18 +1,23 @@
-// A completion that is put in the place of what has been typed. Its undo group is labelled with all of it: a macro or
+// A completion that is put in the place of what has been typed. The label of its undo group holds all of it: a macro or
 // "repeat" has no list to take it from.
 #pragma once
 
+#include "ui/settings/value.h"
 #include "zuradev/ui/text/editing/view_fwd.h"
+
+#include <optional>
 
 struct taken_completion
 {
-    std::wstring typed; // what it replaces
+    std::vector<SelectionRegion> words; // what it replaces, one before each caret; in order, and without overlaps
+    std::wstring typed;                 // the text of the first
     std::wstring contents;
     bool is_snippet = false;
 };
 
-// The words are in order and do not overlap. There is one before each caret.
-void insert_completion(const SP<TextBufferView>& view, const std::vector<SelectionRegion>& words,
-                       const taken_completion& taken);
-// Replaces what has been typed at those carets where it stands, and only inserts at the others.
 void insert_completion(const SP<TextBufferView>& view, const taken_completion& taken);
+
+// As arguments of a command. A completion that is made from these replaces what has been typed at those carets where it
+// stands, and is only inserted at the others.
+value_map completion_to_args(const taken_completion& taken);
+std::optional<taken_completion> completion_from_args(const SP<TextBufferView>& view, const value& args);

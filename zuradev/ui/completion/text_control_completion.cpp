@@ -4,6 +4,7 @@
 #include "zuradev/ui/completion/auto_complete_handler.h"
 #include "zuradev/ui/completion/automatic_popup.h"
 #include "zuradev/ui/completion/completion_flags.h"
+#include "zuradev/ui/completion/taken_completion.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
@@ -72,8 +73,14 @@ void zuradev_text_control::trigger_auto_complete(uint32_t change_count)
 
 void zuradev_text_control::commit_completion()
 {
-    if (const auto ending = std::exchange(auto_complete, nullptr))
-        ending->commit_completion(true, -1);
+    if (const auto taken = take_completion())
+        insert_completion(view, *taken);
+}
+
+std::optional<taken_completion> zuradev_text_control::take_completion()
+{
+    const auto ending = std::exchange(auto_complete, nullptr);
+    return ending ? ending->take_completion(true, -1) : std::nullopt;
 }
 
 void zuradev_text_control::insert_best_completion(const_substring default_text, int index, unsigned flags)
@@ -119,14 +126,14 @@ void zuradev_text_control::update_auto_complete_window_position()
         hide_auto_complete_window();
 }
 
-void zuradev_text_control::end_completion_for(wchar_t typed)
+std::optional<taken_completion> zuradev_text_control::end_completion_for(wchar_t typed)
 {
     if (!auto_complete || !ends_completion(view, typed))
-        return;
-    if (auto_complete->disable_auto_insert)
-        hide_auto_complete_window();
-    else
-        commit_completion();
+        return std::nullopt;
+    if (!auto_complete->disable_auto_insert)
+        return take_completion();
+    hide_auto_complete_window();
+    return std::nullopt;
 }
 
 void zuradev_text_control::schedule_completion_for(wchar_t typed)

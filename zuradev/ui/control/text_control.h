@@ -17,6 +17,7 @@ class settings;
 class TextBuffer;
 class TextBufferView;
 class zuradev_minimap_control;
+struct taken_completion;
 
 // The control in which one view of one document is edited. It does not scroll by itself: it is the content of a scroll
 // area. Its owner gives the view its settings.
@@ -184,7 +185,9 @@ private:
         bool operator==(const due_popup&) const = default;
     };
 
-    void end_completion_for(wchar_t typed);
+    std::optional<taken_completion> take_completion();
+    // Answers what the character takes from the popup, for the caller to insert first.
+    std::optional<taken_completion> end_completion_for(wchar_t typed);
     void schedule_completion_for(wchar_t typed);
 
     void on_scroll(point target, bool animate);

@@ -9,6 +9,7 @@
 #include "ui/window/window.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
+#include "zuradev/ui/completion/taken_completion.h"
 #include "zuradev/ui/control/composition.h"
 #include "zuradev/ui/control/context_queries.h"
 #include "zuradev/ui/control/text_control_handler.h"
@@ -108,12 +109,16 @@ bool zuradev_text_control::type_character(uint32_t code_point)
 
     // A listener may close the document.
     const SP<control> keep = hold();
+    const std::optional<taken_completion> taken = end_completion_for(typed);
     // The label is that of the command that does the same, for repeating, for macros, and for the merging of groups.
-    const std::string label =
-        make_command_string(view->overwrite ? "overwrite" : "insert", value_map{ { "characters", characters } });
+    value_map args = { { "characters", characters } };
+    if (taken)
+        args["completion"] = completion_to_args(*taken);
     {
-        const ScopedAction action(label, buffer(), true);
-        end_completion_for(typed);
+        const ScopedAction action(make_command_string(view->overwrite ? "overwrite" : "insert", std::move(args)),
+                                  buffer(), true);
+        if (taken)
+            insert_completion(view, *taken);
         (view->overwrite ? overwriteAndDecodeCharacters : insertAndDecodeCharacters)(view, text);
     }
     painter.show_typed_line();

@@ -151,6 +151,17 @@ TEST_F(Macros, LeaveOutTheStepsThroughAList)
     f.expect({ { "|\nfoobar foobaz\nother", { "run_macro" }, "foobazx|\nfoobar foobaz\nother" } });
 }
 
+TEST_F(Macros, HoldWhatASeparatorTakesFromTheList)
+{
+    const char* const text = "|\nfoobar foobaz\nother";
+    command_fixture f(text);
+    f.run({ "start_record_macro", "insert {'characters': 'fo'}", "auto_complete" });
+    f.shown.type("(x");
+    f.run({ "stop_record_macro" });
+    EXPECT_EQ(f.marked(), "foobar(x|\nfoobar foobaz\nother");
+    f.expect({ { text, { "run_macro" }, "foobar(x|\nfoobar foobaz\nother" } });
+}
+
 TEST_F(Macros, ThatAreBrokenSayWhy)
 {
     const std::string itself = R"({"command": "run_macro_file", "args": {"file": "Packages/User/m"}})";

@@ -16,6 +16,7 @@ constexpr size_t actionsInPiece = 1024;
 struct Typing
 {
     const_substring name;
+    value_map args;
     std::string characters;
 };
 
@@ -25,18 +26,22 @@ std::optional<Typing> parseTyping(const_substring command)
     value args;
     if (!parse_command(command, &typing.name, &args) || !get_child(args, "characters", &typing.characters))
         return std::nullopt;
+    typing.args = std::move(args.as_map());
     return typing;
 }
 
-// The command that types both texts, unless the second is the white space that begins a new word.
+// The command that types both texts, unless the second is the white space that begins a new word, or takes a completion
+// before it types.
 std::optional<std::string> joinedTyping(const_substring first, const_substring second)
 {
-    const std::optional<Typing> old = parseTyping(first), added = parseTyping(second);
-    if (!old || !added || old->name != added->name)
+    std::optional<Typing> old = parseTyping(first);
+    const std::optional<Typing> added = parseTyping(second);
+    if (!old || !added || old->name != added->name || added->args.size() > 1)
         return std::nullopt;
     if ((added->characters == " " || added->characters == "\n") && !old->characters.ends_with(added->characters))
         return std::nullopt;
-    return make_command_string(old->name, value_map{ { "characters", old->characters + added->characters } });
+    old->args["characters"] = old->characters + added->characters;
+    return make_command_string(old->name, std::move(old->args));
 }
 
 } // namespace
