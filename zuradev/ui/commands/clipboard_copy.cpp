@@ -19,7 +19,7 @@ namespace
 SelectionSet lines_of_carets(const SP<TextBufferView>& view)
 {
     return mapRegions(view->selectionSet(),
-                      [&](SelectionRegion caret) { return expandPointToHardLineIncludingNewline(view, caret.a); });
+                      [&](SelectionRegion caret) { return expandToShownLineIncludingNewline(view, caret); });
 }
 
 // The characters of the regions, with one between each two.

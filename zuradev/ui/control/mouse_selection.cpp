@@ -20,6 +20,11 @@ SelectionRegion caret_at(const SP<TextBufferView>&, int64_t position)
     return { position, position };
 }
 
+SelectionRegion line_at(const SP<TextBufferView>& view, int64_t position)
+{
+    return expandToShownLineIncludingNewline(view, { position, position });
+}
+
 // In command mode a caret stands on a character, and the line feed counts as one only in an empty line.
 int64_t clamp_command_mode_caret(const TextBuffer& buffer, int64_t position)
 {
@@ -148,7 +153,7 @@ void begin_text_drag(zuradev_text_control& control, const selection_press& press
 void drag_select(zuradev_text_control& control, const selection_press& press)
 {
     if (control.is_over_gutter(press.position))
-        begin_text_drag(control, press, expandPointToHardLineIncludingNewline, caret_at);
+        begin_text_drag(control, press, line_at, caret_at);
     else if (can_drag_text_at(control, press.position))
         hand_to_window(control, make_drag_drop_helper(control, press.position, press.button));
     else
@@ -157,7 +162,7 @@ void drag_select(zuradev_text_control& control, const selection_press& press)
 
 void drag_select_lines(zuradev_text_control& control, const selection_press& press)
 {
-    begin_text_drag(control, press, expandPointToHardLineIncludingNewline, expandPointToHardLineIncludingNewline);
+    begin_text_drag(control, press, line_at, line_at);
 }
 
 void drag_select_words(zuradev_text_control& control, selection_press press)

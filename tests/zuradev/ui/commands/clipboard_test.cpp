@@ -42,6 +42,12 @@ TEST_F(Clipboard, TakesSelectionsOrTheLinesOfCarets)
         EXPECT_EQ(f.status(), c.status);
     }
 
+    f.reset("a|\n\tb\n");
+    f.view->fold({ 1, 4 });
+    f["cut"].run();
+    EXPECT_EQ(f.marked(), "|") << "the block that is folded into the line goes with it";
+    EXPECT_EQ(clipboard_text(), "a\n\tb\n");
+
     f.set("{'copy_with_empty_selection': false}");
     EXPECT_FALSE(f["cut"].enabled());
 

@@ -62,6 +62,29 @@ SelectionRegion expandToHardLineIncludingNewline(const SP<TextBufferView>& view,
     return { beginningOfHardLine(view, region.begin()), endOfHardLineIncludingNewline(view, region.end()) };
 }
 
+SelectionRegion expandToShownLine(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    const SelectionSet& folds = view->foldedRegions();
+    for (;;)
+    {
+        const SelectionRegion lines = expandToHardLine(view, region);
+        region = lines;
+        // Also those that hide just the line feed before the lines, or the one behind them.
+        auto fold = std::partition_point(folds.begin(), folds.end(),
+                                         [&](SelectionRegion f) { return f.end() < lines.begin(); });
+        for (; fold != folds.end() && fold->begin() <= lines.end(); ++fold)
+            region = region.cover(*fold);
+        if (region == lines)
+            return lines;
+    }
+}
+
+SelectionRegion expandToShownLineIncludingNewline(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    const SelectionRegion line = expandToShownLine(view, region);
+    return { line.a, std::min(line.b + 1, view->buffer()->size()) };
+}
+
 SelectionRegion expandToIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region)
 {
     const int64_t start = beginningOfHardLine(view, region.begin());

@@ -12,6 +12,10 @@ SelectionRegion expandPointToHardLineIncludingNewline(const SP<TextBufferView>& 
 SelectionRegion expandToHardLine(const SP<TextBufferView>& view, SelectionRegion region);
 SelectionRegion expandToHardLineIncludingNewline(const SP<TextBufferView>& view, SelectionRegion region);
 
+// The same for what the user takes for lines: a fold makes one of all that it joins.
+SelectionRegion expandToShownLine(const SP<TextBufferView>& view, SelectionRegion region);
+SelectionRegion expandToShownLineIncludingNewline(const SP<TextBufferView>& view, SelectionRegion region);
+
 // The whole lines that the region touches, as one region. The line at whose start it ends is not among them.
 SelectionRegion expandToIntersectingLines(const SP<TextBufferView>& view, SelectionRegion region);
 

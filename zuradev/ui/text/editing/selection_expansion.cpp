@@ -20,7 +20,7 @@ void expandEachRegion(const SP<TextBufferView>& view, Function expand)
     view->mutableSelectionSet() = mapRegions(view->selectionSet(), expand);
 }
 
-void expandToLinesAndShow(const SP<TextBufferView>& view, decltype(expandToHardLine)* expand)
+void expandToLinesAndShow(const SP<TextBufferView>& view, decltype(expandToShownLine)* expand)
 {
     moveSelectionTo(view, mapRegions(view->selectionSet(), [&](SelectionRegion r) { return expand(view, r); }));
 }
@@ -28,12 +28,12 @@ void expandToLinesAndShow(const SP<TextBufferView>& view, decltype(expandToHardL
 SelectionRegion expandBlockOfLines(const SP<TextBufferView>& view, SelectionRegion region, bool forward)
 {
     const int64_t back = region.empty() ? 0 : 1;
-    const SelectionRegion lines = expandToHardLineIncludingNewline(view, { region.begin(), region.end() - back });
+    const SelectionRegion lines = expandToShownLineIncludingNewline(view, { region.begin(), region.end() - back });
     if (!region.contains(lines))
         return forward ? lines : SelectionRegion(lines.b, lines.a);
-    const int64_t caret =
-        forward ? endOfHardLineIncludingNewline(view, region.b) : beginningOfHardLine(view, region.b - back);
-    return { region.a, caret, region.xpos };
+    const int64_t next = forward ? region.b : region.b - back;
+    const SelectionRegion line = expandToShownLineIncludingNewline(view, { next, next });
+    return { region.a, forward ? line.b : line.a, region.xpos };
 }
 
 // The innermost pair that holds the region and more. Beside a bracket the document answers with that bracket's pair,
@@ -101,12 +101,12 @@ void expandSelectionToWord(const SP<TextBufferView>& view)
 
 void expandSelectionToHardLine(const SP<TextBufferView>& view)
 {
-    expandToLinesAndShow(view, expandToHardLine);
+    expandToLinesAndShow(view, expandToShownLine);
 }
 
 void expandSelectionToEntireHardLine(const SP<TextBufferView>& view)
 {
-    expandToLinesAndShow(view, expandToHardLineIncludingNewline);
+    expandToLinesAndShow(view, expandToShownLineIncludingNewline);
 }
 
 void expandByWholeLines(const SP<TextBufferView>& view, bool forward)

@@ -52,6 +52,10 @@ TEST_F(Selecting, ExpandsToWordsAndLines)
         { "a|\nb\nc", { lineDown, lineDown, lineUp }, "«a\n»b\nc" },
         { "a\nb\nc|\n", { lineUp, lineUp, lineUp }, "»a\nb\nc\n«" },
         { "»a\nb\nc\n«", { lineDown }, "a\n»b\nc\n«" },
+        { "a|\n\tb\n\tc\nd", { fold(1, 7), expandSelectionToEntireHardLine }, "«a\n\tb\n\tc\n»d" },
+        { "x\na\n\tb|\ny", { fold(3, 6), expandSelectionToHardLine }, "x\n«a\n\tb»\ny" },
+        { "a|\nb\nc\nd", { fold(1, 2), fold(3, 4), lineDown }, "«a\nb\nc\n»d" },
+        { "a|\nb\nc\nd", { fold(3, 5), lineDown, lineDown }, "«a\nb\nc\n»d" },
     });
 }
 
