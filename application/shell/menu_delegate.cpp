@@ -21,10 +21,15 @@ command* first_enabled(const std::vector<command*>& candidates, const value& arg
     return found != candidates.end() ? *found : nullptr;
 }
 
-// What a command does first: "redo" for "redo_or_repeat", whose own captions also name only the one that it would do.
-const_substring first_alternative(const_substring name)
+// What a command does first: "redo" for "redo_or_repeat", and "record_macro" for "toggle_record_macro". Their own
+// captions also name only what they would do.
+const_substring first_effect(const_substring name)
 {
-    return name.view().substr(0, name.view().find("_or_"));
+    constexpr std::string_view toggle = "toggle_";
+    std::string_view effect = name.view().substr(0, name.view().find("_or_"));
+    if (effect.starts_with(toggle))
+        effect.remove_prefix(toggle.size());
+    return effect;
 }
 
 // An item with an index stands for an entry of a list, and without its command there is no list.
@@ -34,7 +39,7 @@ void show_as_unknown(const_substring name, const value& args, menu_state_t* stat
     state->enabled = false;
     state->visible = !get_child(args, "index", &index);
     if (!*state->caption)
-        state->caption = format_command_name(first_alternative(name), caption);
+        state->caption = format_command_name(first_effect(name), caption);
 }
 
 } // namespace

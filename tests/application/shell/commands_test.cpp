@@ -55,6 +55,7 @@ TEST_F(ApplicationCommands, MenuItemsShowTheStateOfTheirCommand)
         { tab_size + "}", "Set User Setting" },
         { "no_such_thing", "No Such Thing disabled" },
         { "this_or_that", "This disabled" },
+        { "toggle_this", "This disabled" },
         { "no_such_thing {'index': 0.5}", "No Such Thing disabled hidden" },
         { "exit {", "exit { disabled hidden" },
     };
