@@ -256,6 +256,8 @@ TEST_F(Closing, AWindowAsksAboutTheSheetOnDisplayFirstAndTellsThoseWhoWait)
 
     f.dialogs.answers = { "discard", "discard" };
     f.shown.run("close_window");
+    // What was typed at the questions is not to reach the next window through this one.
+    EXPECT_EQ(px_get_window_event_handler(f.shown->px_window())->get_input_client(), nullptr);
     drain_main_queue();
     EXPECT_FALSE(f.shown.get());
     EXPECT_EQ(told, 4);

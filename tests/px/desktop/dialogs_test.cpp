@@ -539,28 +539,6 @@ TEST_F(Dialogs, WhatIsTypedAtSeveralIsForTheTextsBehindThem)
     EXPECT_THAT(presses(window.log), ElementsAre("down c", "down d", "down e"));
 }
 
-TEST_F(Dialogs, WhatIsTypedAtOneThatClosesItsWindowGoesNowhereElse)
-{
-    plain_text text, other_text;
-    recording_window other, window;
-    window.input_client = &text;
-    other.input_client = &other_text;
-    other.show();
-    window.show();
-    window.on_event = [&](const px_event_t& event) {
-        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
-        {
-            px_show_message(window, "News");
-            window.input_client = nullptr;
-            px_set_timeout([&] { px_destroy_window(window); }, 0);
-        }
-        return true;
-    };
-    press("key q a b Escape sleep 0.5 key c");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "down c") > 0; }));
-    EXPECT_THAT(presses(other.log), ElementsAre("down c"));
-}
-
 TEST_F(Dialogs, TheWindowOfOneGivesTheFocusBackWhenItCloses)
 {
     recording_window before, window;
