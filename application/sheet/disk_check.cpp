@@ -35,7 +35,7 @@ public:
 
     void async_stat_file(const_substring path, bool found, const file_info& info) override
     {
-        if (found)
+        if (found && !info.is_directory())
             now = info;
         target = follow_links(path.str().c_str());
         state = examine_change(path.str().c_str(), known, now);

@@ -349,15 +349,24 @@ TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
     editor_fixture f;
     const SP<text_sheet> never_there = f.editor->open_file(f.files / "new.txt", FileEncoding::Undefined, -1, 0);
     const SP<text_sheet> deleted = f.open("a.txt", "text");
-    std::filesystem::remove(f.files / "a.txt");
-    come_back(f, never_there);
-    come_back(f, deleted);
-    EXPECT_EQ(f.tabs(), "new.txt [a.txt*]");
-    EXPECT_EQ(f.marked(), "|text");
+    for (const bool is_folder_now : { false, true }) // as in another branch
+    {
+        std::filesystem::remove(f.files / "a.txt");
+        if (is_folder_now)
+            std::filesystem::create_directory(f.files / "a.txt");
+        come_back(f, never_there);
+        come_back(f, deleted);
+        EXPECT_EQ(f.tabs(), "new.txt [a.txt*]");
+        EXPECT_EQ(f.marked(), "|text");
+
+        std::filesystem::remove(f.files / "a.txt");
+        f.files.write("a.txt", "text");
+        come_back(f, deleted);
+        EXPECT_EQ(f.tabs(), "new.txt [a.txt]");
+    }
 
     f.files.write("a.txt", "is back");
     come_back(f, deleted);
-    EXPECT_EQ(f.tabs(), "new.txt [a.txt]");
     EXPECT_EQ(f.marked(), "|is back");
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }

@@ -214,7 +214,7 @@ void lookForWriters(ReadData& read)
 std::optional<file_info> examineFile(const std::string& path)
 {
     file_info info;
-    if (!stat_file(path.c_str(), &info))
+    if (!stat_file(path.c_str(), &info) || info.is_directory())
         return std::nullopt;
     info.name = {};
     return info;
