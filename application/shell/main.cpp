@@ -5,6 +5,7 @@
 #include "application/shell/command_line_event_handler.h"
 #include "base/app_paths.h"
 #include "base/build_info.h"
+#include "base/calling_tool.h"
 #include "base/clock.h"
 #include "base/command_line.h"
 #include "base/file.h"
@@ -95,6 +96,7 @@ int main(int argc, char** argv)
 {
     g_startup = timestamp_now();
     survive_file_size_limit();
+    forget_calling_tool();
 
     command_line cl;
     if (!parse_command_line(argc, argv, &cl))
