@@ -313,6 +313,8 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
 
     if (buffer.save())
     {
+        // The user wants to keep it now, and so what becomes of it.
+        buffer.scratch = false;
         buffer.source()->select();
         return true;
     }

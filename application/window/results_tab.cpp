@@ -62,5 +62,7 @@ void append_results(text_sheet& tab, std::wstring_view text)
         buffer.insertCharacters(buffer.size(), text, true);
         view->autoSelectionSet() = std::move(selection);
     }
-    buffer.clearUndoStack();
+    // One that was saved in the meantime is unsaved again.
+    if (is_results_tab(tab))
+        buffer.clearUndoStack();
 }

@@ -1,4 +1,5 @@
 #include "application/panel/output_panel.h"
+#include "application/window/results_tab.h"
 #include "application/window/window_folders.h"
 #include "tests/application/find/find_fixture.h"
 #include "zuradev/core/string_util.h"
@@ -132,6 +133,18 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     EXPECT_EQ(f.tabs(), "changed since.txt* c.txt* [Find Results] a.txt*");
     f.shown.type("typed on");
     EXPECT_TRUE(f.editor->get_selected_sheet(true)->get_buffer().str().starts_with(L"typed on"));
+}
+
+TEST_F(FindInFiles, ResultsThatComeAfterASaveAreUnsaved)
+{
+    find_fixture f;
+    const SP<text_sheet> tab = show_empty_results_tab(*f.editor);
+    append_results(*tab, L"one\n");
+    f.dialogs.answers = { f.files / "list" };
+    EXPECT_TRUE(tab->save(nullptr));
+    EXPECT_EQ(f.tabs(), "[list]");
+    append_results(*tab, L"two\n");
+    EXPECT_EQ(f.tabs(), "[list*]");
 }
 
 TEST_F(FindInFiles, EndsWithItsTabOrWindowOrTheNextSearch)

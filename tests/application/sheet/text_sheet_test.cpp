@@ -295,6 +295,17 @@ TEST_F(TextSheet, AsksBeforeClosingOnlyWhenSomethingWouldBeLost)
     EXPECT_EQ(f.dialogs.shown.front(), "unsaved: New file");
     EXPECT_EQ(f.files.read("Makefile"), "x");
     EXPECT_EQ(f.tabs(), "[Makefile]");
+
+    // Such as a report, which somebody keeps and goes on with.
+    const SP<text_sheet> report = f.editor->new_file("");
+    report->get_buffer().scratch = true;
+    f.shown.type("x");
+    EXPECT_FALSE(report->can_close_will_prompt());
+    f.dialogs.answers = { f.files / "report" };
+    EXPECT_TRUE(report->save(nullptr));
+    EXPECT_EQ(f.tabs(), "Makefile [report]");
+    f.shown.type("x");
+    EXPECT_TRUE(report->can_close_will_prompt());
 }
 
 TEST_F(TextSheet, FollowsChangesOnDiskButReplacesTypingOnlyWhenAllowed)
