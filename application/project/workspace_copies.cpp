@@ -101,6 +101,14 @@ void part_from_file(value_map* buffer, const std::string& file)
     buffer->erase("file");
 }
 
+// Such a text closes without a question, whatever has been typed into it.
+void forget_scratch(value_map* buffer)
+{
+    const auto options = buffer->find("settings");
+    if (options != buffer->end() && options->second.is_map())
+        options->second.as_map().erase("scratch");
+}
+
 void replace_settings(const value_map& wanted, value_map* sheet)
 {
     value_map options, own_settings;
@@ -203,6 +211,8 @@ void part_strange_texts_from_files(const std::string& project_path, const std::v
         std::ranges::move(unsaved_texts(copy), std::back_inserter(own_texts));
     for (value& buffer : buffers->second.as_vector())
     {
+        if (!is_own && buffer.is_map())
+            forget_scratch(&buffer.as_map());
         std::string name;
         const_substring contents;
         if (!get_child(buffer, "contents", &contents) || !get_child(buffer, "file", &name) || name.empty())

@@ -21,6 +21,7 @@ std::vector<value_map> read_workspace_copies(const std::string& project_path);
 // that a save would write outside of the project's folder or to a hidden file, becomes an untitled document which names
 // the file. The folders that the project lists do not count, since they are its writer's choice too. Nor does the one
 // in which an untitled text would first be saved: that is the project's, unless the whole workspace is the user's own.
+// In no other can a text be one that closes without a question.
 void part_strange_texts_from_files(const std::string& project_path, const std::vector<value_map>& copies,
                                    value_map* workspace);
 

@@ -90,6 +90,9 @@ void begin_reading(TextBuffer& buffer, const value& entry, const_substring base)
     std::unique_ptr<FileBufferSource> source = make_source(entry, base, state);
     if (!source)
         return buffer.runFileLoadedCallbacks();
+    // Only a text without a file may be closed without a question.
+    if (!source->description().empty())
+        buffer.scratch = false;
     buffer.associate(std::move(source));
     // The next session may be written before the text is in.
     buffer.exchangeFileState(state);

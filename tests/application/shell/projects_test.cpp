@@ -156,6 +156,24 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     EXPECT_THAT(files(), testing::Contains(mine));
 }
 
+TEST_F(Projects, CannotHaveTheUsersTypingThrownAwayUnasked)
+{
+    const std::string project = home.write("repo/p.corvane-project", "{}");
+    home.write("repo/old", "");
+    home.write("repo/p.corvane-workspace", R"({"buffers": [{"file": "old", "settings": {"scratch": true}},
+        {"contents": "", "settings": {"scratch": true}}], "groups": [{"sheets": [
+        {"type": "text", "buffer": 0, "file": "old"}, {"type": "text", "buffer": 1}]}]})");
+    start();
+    windows().open_project(project);
+    finish_work();
+    for (sheet* tab : editor().get_sheets())
+    {
+        editor().select_sheet(tab);
+        run("insert {'characters': 'mine'}");
+    }
+    EXPECT_EQ(tabs(), "old* [untitled*]");
+}
+
 TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
 {
     const std::string elsewhere = home.make_dir("elsewhere"), named = R"("settings": {"default_dir": ")" + elsewhere;
