@@ -178,3 +178,16 @@ def test_run_compiles_and_runs(window):
         yield from open_and_wait(window, write_file(name, text))
         yield press("ctrl+shift+b")
         equal((yield from panel.ended()), "hello\n[Finished]\n")
+
+
+def test_a_makefile_runs_itself_unless_make_was_chosen_for_the_folder(window):
+    panel = Panel(window)
+    os.mkdir(file_path("own"))
+    write_file("Makefile", "all:\n\t@echo the folder\n")
+    yield answer_dialog(file_path(""))
+    window.run_command("prompt_add_folder")
+    yield from open_and_wait(window, write_file("own/Makefile", "all:\n\t@echo its own\n"))
+    for build_system, expected in ("", "its own"), ("Packages/Makefile/Make.corvane-build", "the folder"):
+        window.run_command("set_build_system", {"file": build_system})
+        yield press("ctrl+b")
+        equal((yield from panel.ended()), expected + "\n[Finished]\n")
