@@ -18,6 +18,7 @@ using px_watch_callback = void (*)(const char* path, bool recursive, void* user)
 void px_watch_advise_subdir(px_watch_t* watch, const char* path);
 
 // Names all the links in such a folder. From then on a change of what one leads to counts as a change of the folder.
+// Nothing is heard of folders in /proc.
 void px_watch_advise_links(px_watch_t* watch, const char* path, const std::vector<std::string>& names);
 // Takes a folder other than the root out again, with its links. The system has only so many watches.
 void px_watch_forget_subdir(px_watch_t* watch, const char* path);

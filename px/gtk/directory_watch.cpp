@@ -83,6 +83,9 @@ public:
         link_map before;
         if (auto known = links.extract(folder))
             before = std::move(known.mapped());
+        // Those of /proc lead to whatever file any program writes.
+        if (const auto known = folders.find(folder); known == folders.end() || !known->second.is_watching())
+            return;
         for (const std::string& name : names)
         {
             const std::string path = path_inside(folder, name.c_str());

@@ -5,10 +5,27 @@
 #include "px/gtk/fd_watch.h"
 
 #include <sys/inotify.h>
+#include <sys/stat.h>
 
 #include <optional>
 #include <unordered_map>
 #include <vector>
+
+namespace
+{
+
+// It makes its folders anew as somebody lists them, and that would be heard as a change.
+bool is_in_proc(const std::string& path)
+{
+    static const dev_t proc = [] {
+        struct stat status = {};
+        return stat("/proc/self", &status) == 0 ? status.st_dev : 0;
+    }();
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && status.st_dev == proc;
+}
+
+} // namespace
 
 class watch_dir_t::instance
 {
@@ -87,7 +104,7 @@ private:
 
 bool watch_dir_t::follow(const std::string& path)
 {
-    const int found = instance::get().open(path);
+    const int found = is_in_proc(path) ? -1 : instance::get().open(path);
     if (found == descriptor)
         return false;
 

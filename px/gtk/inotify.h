@@ -17,7 +17,8 @@ public:
     watch_dir_t& operator=(const watch_dir_t&) = delete;
     ~watch_dir_t() { stop(); }
 
-    // Watches the folder that the path leads to now, if any. True when that is not what was watched before.
+    // Watches the folder that the path leads to now, if any, but none in /proc. True when that is not what was watched
+    // before.
     bool follow(const std::string& path);
     void stop();
     bool is_watching() const { return descriptor >= 0; }

@@ -168,6 +168,22 @@ TEST_F(DirectoryWatch, AFolderThatHasJustChangedIsReportedOnce)
     EXPECT_THAT(reports(), ElementsAre());
 }
 
+// Whoever lists them changes them, and their links lead to all files that are open.
+TEST_F(DirectoryWatch, HearsNothingOfFoldersInProc)
+{
+    std::ofstream log(dir / "elsewhere/log");
+    fs::create_directory_symlink("/proc/self/fd", dir / "root/link");
+    watch_tree();
+    px_watch_advise_subdir(watch, (dir / "root/link").c_str());
+    std::vector<std::string> names;
+    for (const auto& entry : fs::directory_iterator(dir / "root/link"))
+        names.push_back(entry.path().filename());
+    px_watch_advise_links(watch, (dir / "root/link").c_str(), names);
+    log << "text";
+    log.close();
+    EXPECT_THAT(reports(), ElementsAre());
+}
+
 TEST_F(DirectoryWatch, FollowsPathsAndNotFolders)
 {
     watch_tree();
