@@ -45,6 +45,14 @@ std::vector<file_info> list_copies(const std::string& project_path, memory_arena
     return copies;
 }
 
+bool write_copy(const std::string& path, const value& workspace, std::string* reason)
+{
+    create_private_dir(copies_folder().c_str());
+    string_buffer text;
+    write_pretty_value(workspace, &text);
+    return write_private_file(path.c_str(), text.data(), text.size(), reason);
+}
+
 value_array unsaved_texts(const value_map& workspace)
 {
     value_array texts;
@@ -154,12 +162,22 @@ void keep_workspace_copy(const std::string& project_path, const std::string& ver
 {
     if (get_data_path().empty() || !workspace.is_map() || unsaved_texts(workspace.as_map()).empty())
         return;
-    create_private_dir(copies_folder().c_str());
     const std::string path = copy_path(project_path, version);
-    string_buffer text;
-    write_pretty_value(workspace, &text);
-    if (std::string reason; !write_private_file(path.c_str(), text.data(), text.size(), &reason))
+    if (std::string reason; !write_copy(path, workspace, &reason))
         log_helper() << "Unable to write " << path << ": " << reason;
+}
+
+bool keep_only_workspace_copy(const std::string& project_path, const value& workspace, std::string* reason)
+{
+    memory_arena arena(4096);
+    const std::vector<file_info> former = list_copies(project_path, &arena);
+    const std::string path = copy_path(project_path, "only");
+    if (!write_copy(path, workspace, reason))
+        return false;
+    for (const file_info& copy : former)
+        if (copy.name != path)
+            delete_file(copy.name.str().c_str());
+    return true;
 }
 
 void drop_workspace_copy(const std::string& project_path, const std::string& version)

@@ -1,6 +1,7 @@
 // A workspace lies among the files of its project, where a clean-up deletes it and another editor replaces it. So one
 // with unsaved texts is also kept in the data folder, until its project is opened again. A project may have several
-// copies, since several editors may have closed it.
+// copies, since several editors may have closed it. One that the user cannot write among those files is kept here
+// alone.
 #pragma once
 
 #include "ui/settings/value.h"
@@ -10,6 +11,9 @@ std::string workspace_version(const_substring text);
 
 // A failure is logged.
 void keep_workspace_copy(const std::string& project_path, const std::string& version, const value& workspace);
+// For a project that has no place for it. The window has the texts of all former copies, which go.
+[[nodiscard]] bool keep_only_workspace_copy(const std::string& project_path, const value& workspace,
+                                            std::string* reason);
 void drop_workspace_copy(const std::string& project_path, const std::string& version);
 bool has_workspace_copies(const std::string& project_path);
 void drop_workspace_copies(const std::string& project_path);

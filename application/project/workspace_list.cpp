@@ -13,12 +13,15 @@
 #include "ui/settings/value_parser.h"
 #include "ui/settings/value_writer.h"
 
+#include <unistd.h>
+
 namespace
 {
 
 enum class workspace_state
 {
     missing,
+    passed_over,
     unreadable,
     malformed,
     sound,
@@ -30,11 +33,26 @@ void show_failure(const std::string& text)
     px_show_error(nullptr, text.c_str());
 }
 
+// Only its owner can read a workspace, and several users may share a project.
+bool is_closed_to_user(const std::string& path)
+{
+    return euidaccess(path.c_str(), R_OK) != 0 && errno == EACCES;
+}
+
+// Otherwise the user's own is kept in the data folder.
+bool has_place_for_workspace(const std::string& path)
+{
+    return !is_closed_to_user(path) &&
+           (euidaccess(branch_path(path).str().c_str(), W_OK) == 0 || euidaccess(path.c_str(), W_OK) == 0);
+}
+
 // Of any size, since it holds texts. For a damaged one the complaint says what is wrong.
 workspace_state load(const std::string& path, value* workspace, std::string* version, std::string* complaint)
 {
     if (!file_exists(path.c_str()))
         return workspace_state::missing;
+    if (is_closed_to_user(path))
+        return workspace_state::passed_over;
 
     std::string text;
     if (!read_file(path.c_str(), &text, INT64_MAX))
@@ -82,6 +100,18 @@ bool store(const std::string& path, const value& workspace, std::string* version
     if (!write_private_file(path.c_str(), text.data(), text.size(), reason))
         return false;
     *version = workspace_version(text);
+    return true;
+}
+
+bool replace(const std::string& project_path, const std::string& path, const value& workspace, std::string* version,
+             std::string* reason)
+{
+    const std::string former = *version;
+    if (!may_replace(path, former) || !store(path, workspace, version, reason))
+        return false;
+    if (*version != former)
+        drop_workspace_copy(project_path, former);
+    keep_workspace_copy(project_path, *version, workspace);
     return true;
 }
 
@@ -138,7 +168,9 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
     const std::string path = with_extension(project_path, workspace_extension);
     *workspace = value_map();
     std::string& version = known_workspaces[project_path].version;
-    switch (load(path, workspace, &version, &complaint))
+    const std::vector<value_map> copies = read_workspace_copies(project_path);
+    const bool has_own_elsewhere = !copies.empty() && !has_place_for_workspace(path);
+    switch (has_own_elsewhere ? workspace_state::passed_over : load(path, workspace, &version, &complaint))
     {
     case workspace_state::missing:
         if (is_combined(*project))
@@ -146,9 +178,9 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
         break;
     case workspace_state::unreadable: keep_aside(path, "damaged", complaint); break;
     case workspace_state::malformed: keep_aside(path, "damaged", complaint); return false;
+    case workspace_state::passed_over:
     case workspace_state::sound: break;
     }
-    const std::vector<value_map> copies = read_workspace_copies(project_path);
     part_strange_texts_from_files(project_path, copies, &workspace->as_map());
     add_kept_texts(copies, &workspace->as_map());
     commit(project_path);
@@ -165,17 +197,15 @@ bool workspace_list::write_workspace(const std::string& project_path, const valu
         show_failure("Unable to write workspace " + path + "\n\n" + elsewhere_reason);
         return false;
     }
-    std::string& version = known_workspaces[project_path].version;
-    const std::string former = version;
     std::string reason = "The file that is there is in its way.";
-    if (!may_replace(path, former) || !store(path, workspace, &version, &reason))
+    const bool is_kept = has_place_for_workspace(path)
+                             ? replace(project_path, path, workspace, &known_workspaces[project_path].version, &reason)
+                             : keep_only_workspace_copy(project_path, workspace, &reason);
+    if (!is_kept)
     {
         show_failure("Unable to write workspace " + path + "\n\n" + reason);
         return false;
     }
-    if (version != former)
-        drop_workspace_copy(project_path, former);
-    keep_workspace_copy(project_path, version, workspace);
     commit(project_path);
     return true;
 }
@@ -184,9 +214,9 @@ bool workspace_list::write_workspace(const std::string& project_path, const valu
 void workspace_list::did_open(const std::string& project_path, const value& workspace)
 {
     commit(project_path);
-    if (!has_workspace_copies(project_path))
-        return;
     const std::string path = with_extension(project_path, workspace_extension);
+    if (!has_workspace_copies(project_path) || !has_place_for_workspace(path))
+        return;
     std::string reason;
     if (store(path, workspace, &known_workspaces[project_path].version, &reason))
         drop_workspace_copies(project_path);

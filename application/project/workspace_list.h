@@ -16,7 +16,7 @@ struct known_workspace
 
 // The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
 // holds the session of the project's window, with its unsaved texts; so one that is damaged, or that somebody else has
-// written since it was read, is renamed, never replaced.
+// written since it was read, is renamed, never replaced. Where there is no place for it, workspace_copies.h keeps it.
 class workspace_list
 {
 public:

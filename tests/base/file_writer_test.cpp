@@ -1,6 +1,7 @@
 #include "base/file.h"
 #include "base/file_writer.h"
 #include "base/private_file.h"
+#include "tests/support/as_plain_user.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/temp_dir.h"
 
@@ -23,15 +24,6 @@ using namespace std::string_literals;
 
 namespace
 {
-
-constexpr uid_t nobody = 65534;
-
-// Root may do anything, so rights are tried as somebody else.
-struct as_plain_user
-{
-    as_plain_user() { EXPECT_TRUE(getuid() != 0 || seteuid(nobody) == 0); }
-    ~as_plain_user() { EXPECT_EQ(seteuid(getuid()), 0); }
-};
 
 struct stat status_of(const std::string& path)
 {

@@ -2,6 +2,7 @@
 #include "application/window/window_folders.h"
 #include "base/path.h"
 #include "tests/support/application_test.h"
+#include "tests/support/as_plain_user.h"
 #include "tests/support/value_literal.h"
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/value_writer.h"
@@ -110,6 +111,37 @@ TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
     windows().open_project(one);
     finish_work();
     EXPECT_THAT(texts(), UnorderedElementsAre("theirs", "first", "second"));
+}
+
+TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
+{
+    namespace fs = std::filesystem;
+    const std::string theirs = home.write("shared/p.corvane-workspace", "theirs");
+    home.write("locked/p.corvane-workspace", R"({"side_bar_width": 3})");
+    const std::string projects[] = { home.write("shared/p.corvane-project", "{}"),
+                                     home.write("locked/p.corvane-project", "{}") };
+    for (const std::string& folder : { home.path(), home / "shared", home / ".config", data_path("") })
+        fs::permissions(folder, fs::perms::all);
+    fs::permissions(theirs, fs::perms::none);
+    fs::permissions(home / "locked", fs::perms(0555));
+    {
+        const as_plain_user user;
+        workspace_list list;
+        for (const std::string& project : projects)
+            for (const int width : { 1, 2 })
+            {
+                const value written = value_map{ { "side_bar_width", width } };
+                value workspace, data;
+                EXPECT_TRUE(list.write_workspace(project, written));
+                EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
+                list.did_open(project, workspace);
+                EXPECT_EQ(workspace, written);
+            }
+    }
+    EXPECT_THAT(dialogs.shown, testing::IsEmpty());
+    fs::permissions(theirs, fs::perms::owner_all);
+    fs::permissions(home / "locked", fs::perms::owner_all);
+    EXPECT_EQ(home.read("shared/p.corvane-workspace"), "theirs");
 }
 
 TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
