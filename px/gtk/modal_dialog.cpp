@@ -122,15 +122,24 @@ void press_buttons_at_once()
     buttons->activate = gtk_button_clicked;
 }
 
-// GTK centres the whole text, but would align its lines at the left, and leave no room above them. Around a few words
-// it would make the window too small for its title.
+// GTK centres the whole text, but would align its lines at the left, break no long file name, and leave no room above
+// them. Around a few words it would make the window too small for its title.
 void arrange_text(GtkWidget* message_box)
 {
     constexpr int room_above = 15;
     constexpr int min_width = 240;
     GtkWidget* const text = gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(message_box));
-    const auto centre = [](GtkWidget* label, void*) { gtk_label_set_justify(GTK_LABEL(label), GTK_JUSTIFY_CENTER); };
-    gtk_container_foreach(GTK_CONTAINER(text), centre, nullptr);
+    const auto arrange = [](GtkWidget* widget, void*) {
+        GtkLabel* const label = GTK_LABEL(widget);
+        gtk_label_set_justify(label, GTK_JUSTIFY_CENTER);
+        gtk_label_set_line_wrap_mode(label, PANGO_WRAP_WORD_CHAR);
+        PangoAttrList* const attributes = gtk_label_get_attributes(label);
+        const c_ptr<PangoAttrList, pango_attr_list_unref> plain(attributes ? pango_attr_list_copy(attributes)
+                                                                           : pango_attr_list_new());
+        pango_attr_list_insert(plain.get(), pango_attr_insert_hyphens_new(false)); // it would be part of the name
+        gtk_label_set_attributes(label, plain.get());
+    };
+    gtk_container_foreach(GTK_CONTAINER(text), arrange, nullptr);
     gtk_widget_set_margin_top(text, room_above);
     gtk_widget_set_size_request(text, min_width, -1);
 }
