@@ -90,13 +90,12 @@ void ask_to_quit()
 }
 
 // A question that is open ends with the program, but what was typed at it is for a text, which may still be being read.
+// Another question may follow.
 void begin_to_quit()
 {
-    question_keys::type_at_once();
-    run_after_early_keys([] {
-        question_keys::type_at_once();
-        ask_to_quit();
-    });
+    question_keys::give_way_to_typing();
+    type_past_dialogs();
+    run_after_early_keys([] { question_keys::give_way_to_typing() ? begin_to_quit() : ask_to_quit(); });
 }
 
 // Not before the loop runs: until then there is nothing to save, and a start that waits for another editor must be

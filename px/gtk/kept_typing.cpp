@@ -91,25 +91,50 @@ std::vector<event_ptr> with_focus_losses(std::vector<event_ptr> events)
     return all;
 }
 
-void hand_over_typing(std::deque<event_ptr>* events)
+event_ptr focus_gain(px_window_t* window)
 {
-    const auto is_due = [](const kept_typing& kept) {
-        const auto text = kept.text.lock();
-        return !text || is_ready_for_keys(text.get());
-    };
-    for (;;)
-    {
-        const auto due = std::ranges::find_if(g_until_ready, is_due);
-        if (due == g_until_ready.end())
-            return;
-        kept_typing kept = std::move(*due);
-        g_until_ready.erase(due);
-        px_input_client* text = kept.text.lock().get();
-        if (text && text == text_in_front())
-            insert_before(events, std::move(kept.keys));
-        else if (text)
-            text->take_typing(compose(kept.keys));
-    }
+    event_ptr gain(gdk_event_new(GDK_FOCUS_CHANGE));
+    gdk_event_set_device(gain.get(), gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
+    gain->focus_change.in = true;
+    g_set_object(&gain->any.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
+    return gain;
+}
+
+px_window_t* window_showing(const px_input_client* text)
+{
+    const std::vector<window_share> windows = open_windows();
+    const auto found = std::ranges::find(windows, text, [](const window_share& w) { return text_in(w.get()); });
+    return found != windows.end() ? found->get() : nullptr;
+}
+
+// Those of texts that are gone are dropped.
+std::vector<kept_typing> take_what_is_due()
+{
+    std::erase_if(g_until_ready, [](const kept_typing& kept) { return kept.text.expired(); });
+    const auto waits = [](const kept_typing& kept) { return !is_ready_for_keys(kept.text.lock().get()); };
+    const auto due = std::stable_partition(g_until_ready.begin(), g_until_ready.end(), waits);
+    std::vector<kept_typing> taken{ std::make_move_iterator(due), std::make_move_iterator(g_until_ready.end()) };
+    g_until_ready.erase(due, g_until_ready.end());
+    return taken;
+}
+
+// What follows a shortcut that leads elsewhere needs the window of the text, and so the focus for a moment.
+void hand_over(kept_typing kept, std::deque<event_ptr>* events)
+{
+    px_input_client* const text = kept.text.lock().get();
+    if (!text)
+        return;
+    if (text == text_in_front())
+        return insert_before(events, std::move(kept.keys));
+
+    px_window_t* const current = get_current_window();
+    px_window_t* const window = window_showing(text);
+    const auto leaves = [=](const event_ptr& key) { return leads_elsewhere(text, key->key); };
+    if (!window || !current || std::ranges::none_of(kept.keys, leaves))
+        return text->take_typing(compose(kept.keys));
+    kept.keys.insert(kept.keys.begin(), focus_gain(window));
+    kept.keys.push_back(focus_gain(current));
+    insert_before(events, with_focus_losses(std::move(kept.keys)));
 }
 
 } // namespace
@@ -237,12 +262,15 @@ void return_typing(std::deque<event_ptr>* events)
     if (gtk_grab_get_current() || is_dialog_open())
         return;
     insert_before(events, with_focus_losses(take_back_since_turn()));
-    hand_over_typing(events);
+    for (kept_typing& kept : take_what_is_due())
+        hand_over(std::move(kept), events);
 }
 
 void type_past_dialogs()
 {
-    std::deque<event_ptr> for_text_in_front;
-    if (!text_in_front())
-        hand_over_typing(&for_text_in_front);
+    if (!gtk_grab_get_current() && !is_dialog_open())
+        return;
+    for (const kept_typing& kept : take_what_is_due())
+        if (const auto text = kept.text.lock())
+            text->take_typing(compose(kept.keys));
 }

@@ -43,5 +43,5 @@ std::vector<event_ptr> take_back_since_turn();
 bool is_typing_due();
 // Hands over what can be, unless a dialog is open. The keys for the text in front go before the others.
 void return_typing(std::deque<event_ptr>* events);
-// For a quit, which answers the dialogs itself.
+// For a quit, when one is open that does not give way.
 void type_past_dialogs();

@@ -173,5 +173,6 @@ px_key_event_t translate_key(const GdkEventKey& event)
 
 bool is_shortcut(const GdkEventKey& event)
 {
-    return event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SUPER_MASK);
+    return (event.state & (GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_SUPER_MASK)) ||
+           (event.keyval >= GDK_KEY_F1 && event.keyval <= GDK_KEY_F35);
 }

@@ -11,5 +11,5 @@ uint32_t translate_modifiers(unsigned state);
 // A modifier key by itself comes out as key 0, not pressed, with the modifiers that hold from now on.
 px_key_event_t translate_key(const GdkEventKey& event);
 
-// With Control, Alt or Super, and so no typing.
+// With Control, Alt or Super, or a function key, and so no typing.
 bool is_shortcut(const GdkEventKey& event);

@@ -60,15 +60,15 @@ bool question_keys::keep_from_question(GdkEvent* key)
     return g_question && g_question->keep(key);
 }
 
-void question_keys::type_at_once()
+bool question_keys::give_way_to_typing()
 {
-    if (g_question)
-        g_question->hand_over_typing();
-    type_past_dialogs();
-    deliver_early_keys();
-    // What was done elsewhere can only follow once the question has closed.
-    if (g_question && is_typing_waiting())
-        gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
+    if (!g_question)
+        return false;
+    g_question->hand_over_typing();
+    if (!is_typing_waiting())
+        return false;
+    gtk_dialog_response(GTK_DIALOG(g_question->question), GTK_RESPONSE_CANCEL);
+    return true;
 }
 
 void question_keys::follow_focus(const GdkEventFocus& change)

@@ -36,8 +36,8 @@ public:
     static void follow_focus(const GdkEventFocus& change);
     // A click into the question shows that it has been seen.
     static void take_click(const GdkEventButton& click);
-    // For a quit, which does not wait for an answer.
-    static void type_at_once();
+    // For a quit. When something has been typed at the question, that ends, and answers true.
+    static bool give_way_to_typing();
 
     // Where somebody has gone before the question could open. Null when they have stayed.
     px_window_t* window_turned_to() const;
