@@ -58,12 +58,22 @@ void run_due_requests()
     }
 }
 
+// Null for dialogs.
+px_window_t* next_window()
+{
+    return g_next_window ? window_of(gtk_widget_get_window(GTK_WIDGET(g_next_window))) : nullptr;
+}
+
 bool must_wait_for_focus()
 {
     // After slow work the news of the focus may be waiting too.
     if (g_next_window && !gtk_window_is_active(g_next_window) &&
         (time_now_milliseconds() < g_focus_deadline || gdk_events_pending()))
         return true;
+    // Another program may have got the focus. What was typed before is for the new window all the same.
+    px_window_t *const next = next_window(), *const current = get_current_window();
+    if (next && !(current && current->focused))
+        make_current_window(next);
     g_clear_weak_pointer(&g_next_window);
     return false;
 }
@@ -354,7 +364,7 @@ bool is_focus_awaited(GtkWindow* window)
 
 px_window_t* window_for_keys()
 {
-    px_window_t* const next = g_next_window ? window_of(gtk_widget_get_window(GTK_WIDGET(g_next_window))) : nullptr;
+    px_window_t* const next = next_window();
     return next ? next : get_current_window();
 }
 

@@ -108,7 +108,7 @@ std::unique_ptr<window_canvas> make_canvas(px_window_t* window)
 void take_focus(px_window_t* window)
 {
     constexpr int64_t moment_ms = 100;
-    window->focus_serial = ++g_focus_serial;
+    make_current_window(window);
     const auto& [loser, time] = g_last_focus_lost;
     if (loser.lock().get() != window && time_now_milliseconds() - time < moment_ms)
         window->focus_came_from = loser;
@@ -288,6 +288,11 @@ px_window_t* get_current_window()
 {
     const auto last = std::ranges::max_element(g_open_windows, {}, &px_window_t::focus_serial);
     return last != g_open_windows.end() && (*last)->focus_serial ? last->get() : nullptr;
+}
+
+void make_current_window(px_window_t* window)
+{
+    window->focus_serial = ++g_focus_serial;
 }
 
 px_window_t* window_of(GdkWindow* native)

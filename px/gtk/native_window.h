@@ -59,6 +59,8 @@ std::vector<window_share> open_windows();
 window_share if_open(const std::weak_ptr<px_window_t>& window);
 // The window that has the focus, or had it last. Null when there is none.
 px_window_t* get_current_window();
+// For one that was to get it.
+void make_current_window(px_window_t* window);
 // The open window that this one is or belongs to. Null for those of dialogs and menus.
 px_window_t* window_of(GdkWindow* native);
 // Null for a null window.

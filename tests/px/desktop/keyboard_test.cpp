@@ -10,6 +10,8 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/shell.h"
 
+#include <gdk/gdkx.h>
+
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -438,6 +440,28 @@ TEST_F(Keyboard, KeysBehindSlowWorkReachTheWindowThatHadTheFocus)
     EXPECT_THAT(presses(), ElementsAre("down s", "down b", "down c", "down f"));
     std::erase_if(other.log, [](const std::string& line) { return !line.starts_with("down "); });
     EXPECT_THAT(other.log, ElementsAre("down d", "down e", "down g"));
+}
+
+TEST_F(Keyboard, KeysTypedAheadReachAWindowThatIsDeniedTheFocus)
+{
+    recording_window next;
+    gtk_window_set_accept_focus(next.get()->toplevel, false);
+    // Stands for another program, to which somebody turns.
+    const c_ptr<GtkWidget, gtk_widget_destroy> elsewhere(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    gtk_widget_show(elsewhere.get());
+    const auto id = gdk_x11_window_get_xid(gtk_widget_get_window(elsewhere.get()));
+    window->show();
+    window->on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'n')
+        {
+            px_show_window(next);
+            run_shell("xdotool key a windowfocus " + std::to_string(id));
+        }
+        return true;
+    };
+    xdotool("key n");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "down a") > 0; }));
+    EXPECT_THAT(presses(), ElementsAre("down n"));
 }
 
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
