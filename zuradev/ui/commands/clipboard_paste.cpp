@@ -76,7 +76,7 @@ void paste_above_lines(const SP<TextBufferView>& view, const SelectionSet& sel, 
 {
     std::vector<int64_t> starts;
     for (const SelectionRegion region : sel)
-        starts.push_back(beginningOfHardLine(view, region.begin()));
+        starts.push_back(expandToShownLine(view, region).begin());
     for (size_t i = starts.size(); i-- > 0;)
         view->buffer()->insertUtf8(starts[i], one_each.empty() ? text : std::string(one_each[i]) + '\n');
 }

@@ -86,6 +86,11 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
         f.expect({ { c.before, { c.command }, c.after }, { c.before, { c.command, "undo" }, c.before } });
     }
 
+    f.reset("x\na\n\tb|\n");
+    f.view->fold({ 3, 6 });
+    f.run({ "copy", "paste" });
+    EXPECT_EQ(f.marked(), "x\na\n\tb\na\n\tb|\n") << "above a line, never into the block that is folded into it";
+
     px_copy_to_clipboard(px_clipboard_t::general, "a\r\n\tb");
     px_copy_to_clipboard(px_clipboard_t::selection, "other");
     f.set("{'translate_tabs_to_spaces': true, 'tab_size': 2}");
