@@ -22,6 +22,15 @@ SelectionSet lines_of_carets(const SP<TextBufferView>& view)
                       [&](SelectionRegion caret) { return expandToShownLineIncludingNewline(view, caret); });
 }
 
+// Of each region; none when all have a single line.
+std::vector<int32_t> line_counts(const TokenStorage& text, const SelectionSet& lines)
+{
+    std::vector<int32_t> counts;
+    for (const SelectionRegion region : lines)
+        counts.push_back(int32_t(text.countNewlines({ region.a, region.b - 1 })) + 1);
+    return std::ranges::count(counts, 1) == std::ssize(counts) ? std::vector<int32_t>() : counts;
+}
+
 // The characters of the regions, with one between each two.
 int64_t joined_length(const SelectionSet& regions)
 {
@@ -60,7 +69,9 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
         ++count;
     }
 
-    const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
+    const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view),
+                                   line_wise ? line_counts(view->buffer()->storage(), copied)
+                                             : std::vector<int32_t>() };
     px_copy_to_clipboard(clipboard, text, clipboard_record::type, record.bytes());
     if (clipboard == px_clipboard_t::general)
         show_status("Copied " + zevur::counted(size_t(count), "character", "characters"));

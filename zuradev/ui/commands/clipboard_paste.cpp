@@ -42,6 +42,16 @@ public:
         return true;
     }
 
+    // Several, with the line feeds between them.
+    bool read(int32_t count, string_view* lines)
+    {
+        bool found = read(lines);
+        for (string_view line; found && count > 1; --count)
+            if ((found = read(&line)))
+                *lines = { lines->begin(), line.end() };
+        return found;
+    }
+
 private:
     string_view rest;
     bool ended = false;
@@ -52,18 +62,39 @@ bool is_blank(std::wstring_view text)
     return std::ranges::all_of(text, isTabOrSpace);
 }
 
-// One line for each region, or none when there are more or fewer.
-line_list lines_for_each(size_t regions, string_view text, bool line_wise)
+// A line feed at the end begins no further line.
+string_view without_last_newline(string_view text)
 {
-    // A line feed at the end begins no further line. Carets copy their lines with an empty one between each two.
-    line_reader reader(text.substr(0, text.size() - text.ends_with('\n')));
-    const size_t step = line_wise ? 2 : 1, expected = step * (regions - 1) + 1;
+    return text.substr(0, text.size() - text.ends_with('\n'));
+}
+
+// One line for each region, or none when there are more or fewer.
+line_list lines_for_each(size_t regions, string_view text)
+{
+    line_reader reader(without_last_newline(text));
     line_list one_each;
-    size_t count = 0;
-    for (string_view line; count <= expected && reader.read(&line); ++count)
-        if (count % step == 0)
-            one_each.push_back(line);
-    return count == expected ? one_each : line_list();
+    for (string_view line; one_each.size() <= regions && reader.read(&line);)
+        one_each.push_back(line);
+    return one_each.size() == regions ? one_each : line_list();
+}
+
+// What each caret copied, or none when the regions are more or fewer. An empty line stands between each two.
+line_list carets_lines_for_each(size_t regions, string_view text, const std::vector<int32_t>& line_counts)
+{
+    if (!line_counts.empty() && line_counts.size() != regions)
+        return {};
+    line_reader reader(without_last_newline(text));
+    line_list one_each;
+    string_view lines, between;
+    for (size_t i = 0; i < regions; ++i)
+    {
+        if (i > 0 && !(reader.read(&between) && between.empty()))
+            return {};
+        if (!reader.read(line_counts.empty() ? 1 : line_counts[i], &lines))
+            return {};
+        one_each.push_back(lines);
+    }
+    return reader.read(&between) ? line_list() : one_each;
 }
 
 std::wstring line_before(const SP<TextBufferView>& view, int64_t position)
@@ -155,9 +186,9 @@ bool is_too_much(size_t regions, string_view text)
     return true;
 }
 
-void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text, bool line_wise, bool indent)
+void paste_text(const SP<TextBufferView>& view, const SelectionSet& sel, string_view text, const line_list& one_each,
+                bool line_wise, bool indent)
 {
-    const line_list one_each = sel.size() > 1 ? lines_for_each(sel.size(), text, line_wise) : line_list();
     if (one_each.empty() && is_too_much(sel.size(), text))
         return;
     if (line_wise)
@@ -238,8 +269,13 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
         is_blank(line_before(view, sel.front().begin())))
         text = changed = record.leading_indentation + std::string(text);
 
+    line_list one_each;
+    if (sel.size() > 1)
+        one_each =
+            line_wise ? carets_lines_for_each(sel.size(), text, record.line_counts) : lines_for_each(sel.size(), text);
+
     const ScopedAction action("", view->buffer());
-    paste_text(view, sel, text, line_wise, indent);
+    paste_text(view, sel, text, one_each, line_wise, indent);
 
     if (!fills_document)
         return;

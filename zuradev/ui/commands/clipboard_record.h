@@ -2,6 +2,8 @@
 
 #include "base/substring.h"
 
+#include <vector>
+
 // What travels on a clipboard beside a text that was copied here. Other processes can write it, so it is not trusted.
 struct clipboard_record
 {
@@ -16,4 +18,6 @@ struct clipboard_record
     bool line_wise = false; // whole lines, which were copied with nothing selected
     std::string syntax;
     std::string leading_indentation; // between the start of the line and a single selection
+    // How many lines each caret copied, when a folded block went along with one; else each copied a single one.
+    std::vector<int32_t> line_counts;
 };

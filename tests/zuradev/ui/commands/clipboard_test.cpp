@@ -91,6 +91,15 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
     f.run({ "copy", "paste" });
     EXPECT_EQ(f.marked(), "x\na\n\tb\na\n\tb|\n") << "above a line, never into the block that is folded into it";
 
+    f.reset("a|\n\n\tb\nx\nc|\n");
+    f.view->fold({ 1, 5 });
+    f.run({ "cut", "paste" });
+    EXPECT_EQ(f.marked(), "a\n\n\tb\n|x\nc\n|") << "each caret gets back what it had";
+    f.reset("a|\n\n\tb\n");
+    f.view->fold({ 1, 5 });
+    f["copy"].run();
+    f.expect({ { "x|\ny|", { "paste" }, "a\n\n\tb\nx|\na\n\n\tb\ny|" } });
+
     px_copy_to_clipboard(px_clipboard_t::general, "a\r\n\tb");
     px_copy_to_clipboard(px_clipboard_t::selection, "other");
     f.set("{'translate_tabs_to_spaces': true, 'tab_size': 2}");
@@ -172,8 +181,11 @@ TEST(ClipboardRecord, IsReadAsFarAsItMakesSense)
     const clipboard_record whole{ true, "C", " \t" };
     EXPECT_EQ(whole.bytes(), "\2\0\0\0\1\1\0\0\0C\2\0\0\0 \t"s);
 
+    const clipboard_record folded{ true, "C", "", { 3, 1 } };
     const std::pair<std::string, clipboard_record> cases[] = {
         { whole.bytes(), whole },
+        { folded.bytes(), folded },
+        { whole.bytes() + "\xff\xff\xff\x7f", {} },
         { whole.bytes().substr(0, 15), { true, "C", "" } },
         { whole.bytes().substr(0, 5), { true, "", "" } },
         { "\2\0"s, {} },
