@@ -20,9 +20,9 @@ public:
     std::function<void()> on_folders_changed;
     // Runs when the rows have followed such a change, or a part of the first scan.
     std::function<void()> on_files_changed;
-    // Run with the row of a folder inside them: one that has come, before there are rows below it; and one that is
+    // Run with a folder inside them and its row: one that has come, before there are rows below it; and one that is
     // gone, while its rows are still there.
-    std::function<void(int row)> on_dir_found, on_dir_gone;
+    std::function<void(const catalogue::dir&dir, int row)> on_dir_found, on_dir_gone;
 
     // False for a path that is in the list already. It need not exist. Unless silent, the status bar follows the scan.
     bool add_directory(const_substring path, bool silent, const include_exclude_filter& file_filter,

@@ -40,13 +40,13 @@ void folder_catalogue_data_source::on_dir_created(const catalogue::dir* d)
 {
     catalogue_data_source::on_dir_created(d);
     if (owner.on_dir_found)
-        owner.on_dir_found(row_of(d));
+        owner.on_dir_found(*d, row_of(d));
 }
 
 void folder_catalogue_data_source::on_dir_deleted(const catalogue::dir* d)
 {
     if (owner.on_dir_gone)
-        owner.on_dir_gone(row_of(d));
+        owner.on_dir_gone(*d, row_of(d));
     catalogue_data_source::on_dir_deleted(d);
 }
 

@@ -33,8 +33,8 @@ folder_list* window_folders::new_folder_list()
     folders = make_sp<folder_list>(owner.services().file_system, owner.services().preferences);
     folders->on_folders_changed = [this] { owner.project().sync_project(); };
     folders->on_files_changed = [this] { files_changed(); };
-    folders->on_dir_gone = [this](int row) { remember_open_dirs(row); };
-    folders->on_dir_found = [this](int row) { open_again(row); };
+    folders->on_dir_gone = [this](const catalogue::dir& dir, int row) { remember_open_dirs(dir, row); };
+    folders->on_dir_found = [this](const catalogue::dir& dir, int row) { open_again(dir, row); };
     folder_rows = std::make_unique<group_table_data_source>(folders->get_data_source());
     folder_rows->set_parent_name("FOLDERS");
     folder_click_handler = std::make_unique<folder_handler>(owner, *folders);
@@ -155,26 +155,22 @@ void window_folders::files_changed()
 }
 
 // What lies below a closed one is not looked at.
-void window_folders::remember_open_dirs(int folder_list_row)
+void window_folders::remember_open_dirs(const catalogue::dir& dir, int folder_list_row)
 {
     const int visible_row = tree().map_source_row_to_local(source_row(folder_list_row));
-    catalogue::file* file = nullptr;
-    catalogue::dir* dir = nullptr;
-    if (visible_row < 0 || !tree().is_expanded(visible_row) || !folders->lookup_by_index(folder_list_row, &file, &dir))
+    if (visible_row < 0 || !tree().is_expanded(visible_row))
         return;
-    open_when_gone.insert(dir->path.str());
-    for (int row = folder_list_row + 1; const auto& subdir : dir->subdirs)
+    open_when_gone.insert(dir.path.str());
+    for (int row = folder_list_row + 1; const auto& subdir : dir.subdirs)
     {
-        remember_open_dirs(row);
+        remember_open_dirs(*subdir, row);
         row += int(subdir->rows_below()) + 1;
     }
 }
 
-void window_folders::open_again(int folder_list_row)
+void window_folders::open_again(const catalogue::dir& dir, int folder_list_row)
 {
-    catalogue::file* file = nullptr;
-    catalogue::dir* dir = nullptr;
-    if (folders->lookup_by_index(folder_list_row, &file, &dir) && open_when_gone.erase(dir->path.str()) > 0)
+    if (open_when_gone.erase(dir.path.str()) > 0)
         tree().expand_row(tree().map_source_row_to_local(source_row(folder_list_row)), false);
 }
 

@@ -48,8 +48,8 @@ public:
 private:
     void drop_list();
     void files_changed();
-    void remember_open_dirs(int folder_list_row);
-    void open_again(int folder_list_row);
+    void remember_open_dirs(const catalogue::dir& dir, int folder_list_row);
+    void open_again(const catalogue::dir& dir, int folder_list_row);
     void expand_last_folder();
     tree_control& tree() const;
     // Among all rows of the side bar, the hidden ones too.

@@ -33,6 +33,29 @@ const_substring path_below_root(const catalogue::dir& d)
     return d.path.substr(root_of(d).path.size());
 }
 
+struct subdir_row
+{
+    catalogue::dir* subdir;
+    uint32_t row; // the parent's is 0
+};
+
+// The subfolder that fits, which must exist. What a merge adds or removes stands at one end of what may be thousands,
+// so the search goes on from both.
+template <class Condition>
+subdir_row find_subdir(const catalogue::dir& parent, const Condition& fits)
+{
+    auto next = parent.subdirs.begin(), previous = parent.subdirs.end();
+    uint32_t next_row = 1, previous_row = 1 + parent.rows_below() - uint32_t(parent.files.size());
+    for (;; next_row += (*next++)->rows_below() + 1)
+    {
+        if (fits(**next, next_row))
+            return { next->get(), next_row };
+        previous_row -= (*--previous)->rows_below() + 1;
+        if (fits(**previous, previous_row))
+            return { previous->get(), previous_row };
+    }
+}
+
 } // namespace
 
 int default_file_compare(const_substring a, const_substring b)
@@ -180,10 +203,11 @@ bool catalogue::lookup_by_index(int index, file** found_file, dir** found_dir)
             *found_file = d->files[row - last_row_of_subdirs - 1];
             return true;
         }
-        auto subdir = d->subdirs.begin();
-        for (--row; row > (*subdir)->rows_below(); ++subdir)
-            row -= (*subdir)->rows_below() + 1;
-        d = subdir->get();
+        const subdir_row found = find_subdir(*d, [row](const dir& subdir, uint32_t first) {
+            return first <= row && row <= first + subdir.rows_below();
+        });
+        d = found.subdir;
+        row -= found.row;
     }
     *found_dir = d;
     return index > 0;
@@ -195,11 +219,7 @@ int catalogue::index_from_dir(const dir* d) const
         return -1;
     uint32_t index = 0;
     for (; d->parent; d = d->parent)
-    {
-        ++index;
-        for (auto before = d->parent->subdirs.begin(); before->get() != d; ++before)
-            index += (*before)->rows_below() + 1;
-    }
+        index += find_subdir(*d->parent, [d](const dir& subdir, uint32_t) { return &subdir == d; }).row;
     return int(index);
 }
 

@@ -8,17 +8,18 @@ using Catalogue = catalogue_fixture;
 TEST_F(Catalogue, NumbersRowsBothWays)
 {
     folder.make_dir("A/B");
-    scan({ "b.x", "A/a.x", "c/d/e.x", "c/f.x", "Z.x" });
-    EXPECT_EQ(rows(), (texts{ "A/", "A/B/", "A/a.x", "c/", "c/d/", "c/d/e.x", "c/f.x", "b.x", "Z.x" }));
-    EXPECT_EQ(cat->get_total_num_dirs(), 5);
-    EXPECT_EQ(cat->get_total_num_files(), 5);
+    scan({ "b.x", "A/a.x", "c/d/e.x", "c/f.x", "g/h.x", "i/j.x", "Z.x" });
+    EXPECT_EQ(rows(), (texts{ "A/", "A/B/", "A/a.x", "c/", "c/d/", "c/d/e.x", "c/f.x", "g/", "g/h.x", "i/", "i/j.x",
+                              "b.x", "Z.x" }));
+    EXPECT_EQ(cat->get_total_num_dirs(), 7);
+    EXPECT_EQ(cat->get_total_num_files(), 7);
 
     catalogue::file* f;
     catalogue::dir* d;
-    for (int row = -1; row <= 10; ++row)
+    for (int row = -1; row <= 14; ++row)
     {
-        EXPECT_EQ(cat->lookup_by_index(row, &f, &d), row >= 1 && row <= 9) << row;
-        EXPECT_EQ(f ? cat->index_from_file(f) : cat->index_from_dir(d), row <= 9 ? row : -1);
+        EXPECT_EQ(cat->lookup_by_index(row, &f, &d), row >= 1 && row <= 13) << row;
+        EXPECT_EQ(f ? cat->index_from_file(f) : cat->index_from_dir(d), row <= 13 ? row : -1);
     }
 }
 
