@@ -4,6 +4,7 @@
 #include "px/awaited_work.h"
 #include "px/gtk/event_gate.h"
 #include "px/gtk/file_dialog.h"
+#include "px/gtk/focus_replay.h"
 #include "px/gtk/kept_typing.h"
 #include "px/gtk/modal_dialog.h"
 #include "px/gtk/question_keys.h"
@@ -159,6 +160,8 @@ void deliver(GdkEvent* event)
 {
     if (is_key(*event))
         return deliver_key(event);
+    if (event->type == GDK_NOTHING)
+        return end_replay();
     if (event->type == GDK_BUTTON_PRESS)
         question_keys::take_click(event->button);
     deliver_to_gtk(event);
@@ -321,7 +324,7 @@ turned_input take_input_if_turned()
             std::erase_if(g_early_input, [&](const event_ptr& e) { return e->any.window == event->any.window; });
             g_early_input.emplace_back(gdk_event_copy(event.get()));
         }
-    std::erase_if(input.since, [](const event_ptr& e) { return is_focus_change(e) && !brings_focus(*e); });
+    std::erase_if(input.since, [](const event_ptr& e) { return !is_input(*e) && !brings_focus(*e); });
     end_last_click(&input.since);
     return input;
 }

@@ -3,6 +3,7 @@
 #include "base/unicode.h"
 #include "px/awaited_work.h"
 #include "px/gtk/early_keys.h"
+#include "px/gtk/focus_replay.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/modal_dialog.h"
 #include "px/gtk/native_window.h"
@@ -70,36 +71,6 @@ void forget_typing(const px_input_client* text)
     std::erase_if(g_until_ready, [=](const kept_typing& kept) { return kept.text.lock().get() == text; });
 }
 
-// Of the changes of the focus, only those are kept that bring it.
-std::vector<event_ptr> with_focus_losses(std::vector<event_ptr> events)
-{
-    std::vector<event_ptr> all;
-    px_window_t* focused = get_current_window();
-    for (event_ptr& event : events)
-    {
-        px_window_t* const next = event->type == GDK_FOCUS_CHANGE ? window_of(event->any.window) : focused;
-        if (focused && next != focused)
-        {
-            GdkEvent* loss = gdk_event_copy(event.get());
-            loss->focus_change.in = false;
-            g_set_object(&loss->any.window, gtk_widget_get_window(GTK_WIDGET(focused->toplevel)));
-            all.emplace_back(loss);
-        }
-        focused = next;
-        all.push_back(std::move(event));
-    }
-    return all;
-}
-
-event_ptr focus_gain(px_window_t* window)
-{
-    event_ptr gain(gdk_event_new(GDK_FOCUS_CHANGE));
-    gdk_event_set_device(gain.get(), gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
-    gain->focus_change.in = true;
-    g_set_object(&gain->any.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
-    return gain;
-}
-
 px_window_t* window_showing(const px_input_client* text)
 {
     const std::vector<window_share> windows = open_windows();
@@ -134,7 +105,7 @@ void hand_over(kept_typing kept, std::deque<event_ptr>* events)
         return text->take_typing(compose(kept.keys));
     kept.keys.insert(kept.keys.begin(), focus_gain(window));
     kept.keys.push_back(focus_gain(current));
-    insert_before(events, with_focus_losses(std::move(kept.keys)));
+    insert_before(events, replay_of(std::move(kept.keys)));
 }
 
 } // namespace
@@ -261,7 +232,7 @@ void return_typing(std::deque<event_ptr>* events)
 {
     if (gtk_grab_get_current() || is_dialog_open())
         return;
-    insert_before(events, with_focus_losses(take_back_since_turn()));
+    insert_before(events, replay_of(take_back_since_turn()));
     for (kept_typing& kept : take_what_is_due())
         hand_over(std::move(kept), events);
 }

@@ -519,6 +519,28 @@ TEST_F(Dialogs, WhatIsTypedInSeveralWindowsAroundAQuestionArrivesInEach)
     EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
 }
 
+TEST_F(Dialogs, AfterOneTheKeysGoWhereTheFocusIs)
+{
+    recording_window other, window;
+    other.show();
+    window.show();
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
+            return true;
+        run_shell("xdotool windowfocus --sync " + other.id() + " key a");
+        user_does({ keys("Escape") });
+        px_show_message(window, "News");
+        px_bring_to_front(window); // as an answer does that opens a file
+        return true;
+    };
+    press("key q");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "down a") > 0 && !is_pressing(); }));
+    EXPECT_TRUE(run_until([&] { return px_has_input_focus(window); }));
+    press("key b");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") > 0; }));
+    EXPECT_THAT(presses(other.log), ElementsAre("down a"));
+}
+
 TEST_F(Dialogs, WhatIsTypedAtSeveralIsForTheTextsBehindThem)
 {
     plain_text text, next_text;
