@@ -26,3 +26,6 @@ bool px_font_exists(const char* name);
 float px_measure_string(px_font_t* font, const char* text);
 float px_font_line_height(px_font_t* font);
 uint32_t px_font_attributes(px_font_t* font);
+
+// An accent, a vowel sign or a variation selector, which takes no room of its own beside the character before it.
+bool px_is_combining_mark(char32_t c);

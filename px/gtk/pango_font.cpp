@@ -148,3 +148,9 @@ uint32_t px_font_attributes(px_font_t* font)
 {
     return font->key.flags;
 }
+
+bool px_is_combining_mark(char32_t c)
+{
+    const GUnicodeType type = g_unichar_type(c);
+    return type == G_UNICODE_NON_SPACING_MARK || type == G_UNICODE_ENCLOSING_MARK;
+}

@@ -27,10 +27,6 @@ constexpr const char* control_names[] = {
     "DLE", "DC1", "DC2", "DC3", "DC4", "NAK", "SYN", "ETB", "CAN", "EM",  "SUB", "ESC", "FS", "GS", "RS", "US",
 };
 
-constexpr std::pair<char32_t, char32_t> combining_blocks[] = {
-    { 0x0300, 0x036F }, { 0x1AB0, 0x1AFF }, { 0x1DC0, 0x1DFF }, { 0x20D0, 0x20FF }, { 0xFE20, 0xFE2F },
-};
-
 // A mark needs something to stand on, or the platform puts a dotted circle under it.
 constexpr const char* mark_carrier = "\u00A0";
 
@@ -95,12 +91,6 @@ void cached_render_context::clear_cache(void* self)
     dec_ref(cache);
 }
 
-bool is_combining_mark(char32_t c)
-{
-    return std::ranges::any_of(combining_blocks,
-                               [=](const auto& block) { return c >= block.first && c <= block.second; });
-}
-
 std::string glyph_text(char32_t c)
 {
     if (is_boxed(c))
@@ -109,7 +99,7 @@ std::string glyph_text(char32_t c)
         return "?";
     char utf8[5];
     convert_codepoint_to_utf8(int(c), utf8);
-    return is_combining_mark(c) ? std::string(mark_carrier) + utf8 : utf8;
+    return px_is_combining_mark(c) ? std::string(mark_carrier) + utf8 : utf8;
 }
 
 glyph_rasteriser::glyph_rasteriser(px_font_t* font, int line_height, gamma_ramp gamma)
@@ -118,7 +108,7 @@ glyph_rasteriser::glyph_rasteriser(px_font_t* font, int line_height, gamma_ramp 
 
 float glyph_rasteriser::advance(char32_t c) const
 {
-    if (is_combining_mark(c))
+    if (px_is_combining_mark(c))
         return 0;
     const float width = px_measure_string(font, glyph_text(c).c_str());
     if (c == '\n' && width == 0)
@@ -164,7 +154,7 @@ glyph_bitmap glyph_rasteriser::render(char32_t c, int scale, double fraction)
     if (ink.empty())
         return {};
     // Fonts disagree on where a lone mark stands, so it is centred over a letter of common width.
-    if (is_combining_mark(c))
+    if (px_is_combining_mark(c))
         return keep(pixels, ink, int(std::lround((float(ink.x1 + ink.x2) + advance('e') * float(scale)) / 2)));
     return keep(pixels, boxed ? make_box(pixels, ink, { 0, 0, size.x, size.y }) : ink, overhang);
 }

@@ -33,9 +33,6 @@ struct glyph_bitmap
     int16_t top = 0;
 };
 
-// An accent that belongs to the character before it. It has no advance, and its ink lies left of its origin.
-bool is_combining_mark(char32_t c);
-
 // What is shown for a code point: itself, the name of a control character, or "?" for a surrogate.
 std::string glyph_text(char32_t c);
 
@@ -45,7 +42,7 @@ class glyph_rasteriser
 public:
     glyph_rasteriser(px_font_t* font, int line_height, gamma_ramp gamma);
 
-    // In points.
+    // In points. A combining mark has none, and its ink lies left of its origin.
     float advance(char32_t c) const;
 
     // The image, moved right by a fraction of a device pixel. The scale is 1 or 2. A space gives a dot, and a control

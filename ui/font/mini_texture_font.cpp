@@ -150,7 +150,7 @@ int mini_texture_font::line_height() const
 
 mini_glyph mini_texture_font::create_glyph_data(char32_t c, int height)
 {
-    if (is_combining_mark(c))
+    if (px_is_combining_mark(c))
         return {};
 
     const std::string text = glyph_text(c);

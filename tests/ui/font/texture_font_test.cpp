@@ -131,6 +131,22 @@ TEST(TextureFont, AnAccentLiesOverTheLetterBeforeIt)
     EXPECT_EQ(intersect(accent, { 10, 0, 19, plain.ink().y1 + 1 }), accent);
 }
 
+TEST(TextureFont, WhatOnlyChangesALetterTakesNoRoom)
+{
+    test_font font;
+    const std::pair<std::string, std::string> cases[] = {
+        { "\u2714", "\uFE0F" }, // the sign to be shown as a picture
+        { "\u05D0", "\u05B8" }, { "\u0628", "\u064E" }, { "\u0E01", "\u0E34" }, { "\u0915", "\u0941" },
+    };
+    for (const auto& [letter, mark] : cases)
+        EXPECT_EQ(font.measure_string(letter + mark), font.measure_string(letter)) << letter + mark;
+
+    const picture plain(40, 30), selected(40, 30);
+    font.draw_string(plain.context, 10, 0, opaque_white, "\u2714", false);
+    font.draw_string(selected.context, 10, 0, opaque_white, "\u2714\uFE0F", false);
+    EXPECT_EQ(selected.difference(plain), recti());
+}
+
 TEST(TextureFont, BothFontsKeepToTheClipAndFollowTheTranslation)
 {
     test_font font;
