@@ -14,7 +14,8 @@ constexpr float iconColumnWidth = themeImageSize;
 constexpr float numberPadding = 3; // on their right
 constexpr float foldColumnWidth = 12;
 
-// Draws the gutter of each line that a walk reports. It asks the sets about that line alone.
+// Draws the gutter of each line that a walk reports. It asks the sets about that line alone, and about those that a
+// fold joins to it.
 class LinePrinter
 {
 public:
@@ -26,18 +27,36 @@ public:
 
     void visitNewLine(double textTop, double top, double bottom, int row, SelectionRegion line)
     {
-        if (bottom <= top || bottom < 0 || top > frame.walked.y1 - frame.walked.y0)
-            return;
-
         // The place behind a line feed belongs to the next line.
-        const SelectionRegion places(line.begin(), row == lastRow ? line.end() : line.end() - 1);
-        drawHighlight(places, frame.toCanvas(top), frame.toCanvas(bottom) - 1);
-        drawIcon(places, frame.toCanvas(textTop));
+        const int64_t end = row == lastRow ? line.end() : line.end() - 1;
+        if (bottom <= top)
+        {
+            shown.places.b = end;
+            return;
+        }
+        drawShownLine();
+        shown = { textTop, top, bottom, row, { line.begin(), end } };
+    }
+
+    // Once it is known where the line ends. After the walk, this is for the last one.
+    void drawShownLine()
+    {
+        if (shown.bottom <= shown.top || shown.bottom < 0 || shown.top > frame.walked.y1 - frame.walked.y0)
+            return;
+        drawHighlight(shown.places, frame.toCanvas(shown.top), frame.toCanvas(shown.bottom) - 1);
+        drawIcon(shown.places, frame.toCanvas(shown.textTop));
         if (contents.lineNumbers)
-            drawNumber(row + 1, frame.toCanvas(textTop));
+            drawNumber(shown.row + 1, frame.toCanvas(shown.textTop));
     }
 
 private:
+    struct ShownLine
+    {
+        double textTop = 0, top = 0, bottom = 0;
+        int row = 0;
+        SelectionRegion places;
+    };
+
     template <class Predicate>
     static bool anyNear(SelectionRegion places, const SelectionSet& regions, Predicate holds)
     {
@@ -89,6 +108,7 @@ private:
     UnicodeFont* const font;
     const int lastRow;
     const float width;
+    ShownLine shown; // without height before the first
 };
 
 } // namespace
@@ -112,5 +132,6 @@ void paintGutter(TextLayout& layout, Canvas* canvas, const interval2d& area, con
     LinePrinter printer(layout, frame, contents, style, textHighlights);
     frame.fontLayout.font->begin(false);
     visitNewLines(layout, noText, printer, frame.walked);
+    printer.drawShownLine();
     frame.fontLayout.font->end();
 }

@@ -324,6 +324,17 @@ TEST_F(ViewDrawing, TheGutterNumbersLinesAndMarksCarets)
     EXPECT_THAT(canvas.drawn("quad"), ElementsAre("0,0 29,9"));
 }
 
+TEST_F(ViewDrawing, ACaretBehindAFoldMarksTheRowThatShowsIt)
+{
+    for (const char* marked : { "a\nb\nc\nd|\ne", "a\nb\nc\nd|", "a\nb|\nc\nd|\n" })
+    {
+        f.reset(marked);
+        f.view->fold({ 3, 6 });
+        EXPECT_THAT(drawGutter().drawn("quad", style().lineHighlight), ElementsAre("0,10 45,19")) << marked;
+        EXPECT_THAT(highlights, ElementsAre(interval2d{ 45, 10, 400, 19 })) << marked;
+    }
+}
+
 TEST_F(ViewDrawing, ImagesShowOnceTheyAreLoaded)
 {
     f.reset("a\nb\nc\nd");
@@ -331,6 +342,7 @@ TEST_F(ViewDrawing, ImagesShowOnceTheyAreLoaded)
     // Images are kept for the process, so this is one that no other test has loaded.
     mark("first", { 1, 3 }, "keyword", AuxSelection::Hidden).icon = f.buffer->intern("dirty");
     mark("second", { 2, 2 }, "", 0).icon = f.buffer->intern("dirty");
+    mark("behind the fold", { 7, 7 }, "", 0).icon = f.buffer->intern("dirty");
 
     const SP<TextBufferView> view = twin();
     drain_main_queue();
@@ -342,7 +354,7 @@ TEST_F(ViewDrawing, ImagesShowOnceTheyAreLoaded)
     EXPECT_GT(repaints, 0);
 
     EXPECT_THAT(drawGutter().drawn("image", green), ElementsAre("0,0 16,16"));
-    EXPECT_THAT(canvas.drawn("image", white), ElementsAre("0,10 16,26"));
+    EXPECT_THAT(canvas.drawn("image", white), ElementsAre("0,10 16,26", "0,20 16,36"));
     EXPECT_THAT(draw().drawn("image"), ElementsAre("12,18 28,34"));
 }
 
