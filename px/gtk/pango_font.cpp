@@ -23,9 +23,10 @@ using font_options_ptr = c_ptr<cairo_font_options_t, cairo_font_options_destroy>
 // Themes and settings name the two standard faces so; here they stand for the desktop's own choice.
 const char* family_of(const std::string& name)
 {
-    if (name == "Lucida Grande")
+    const std::string_view first = std::string_view(name).substr(0, name.find(','));
+    if (first == "Lucida Grande")
         return "Sans";
-    return name == "Menlo" ? "Monospace" : name.c_str();
+    return first == "Menlo" ? "Monospace" : name.c_str();
 }
 
 font_options_ptr desktop_font_options()

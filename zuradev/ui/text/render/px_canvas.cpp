@@ -106,8 +106,9 @@ std::unique_ptr<UnicodeFont> px_canvas::createFont(const font_desc& description)
         return std::make_unique<NullFont>();
 
     const uint32_t flags = platformFontFlags(description.flags);
+    // A text whose face is not installed still stands in columns.
     px_font_t* font = face == "#System" ? get_sized_system_font(description.size, flags)
-                                        : px_create_font(face.c_str(), description.size, flags);
+                                        : px_create_font((face + ",Monospace").c_str(), description.size, flags);
     return std::make_unique<px_unicode_font>(font, this);
 }
 

@@ -94,6 +94,10 @@ TEST(Canvas, KeepsOneFontForEachRequest)
     EXPECT_NE(canvas.loadFont(L"Monospace", 12.5, 0), font);
     EXPECT_EQ(font->stringWidth(L"i漢"), font->emWidth() + font->calcCharWidth(L'漢'));
     EXPECT_EQ(canvas.loadFont(L"#Null", 99, 1)->stringWidth(L"i漢"), 20);
+    UnicodeFont* missing = canvas.loadFont(L"No Such Face", 12, 0);
+    EXPECT_EQ(missing->stringWidth(L"i"), missing->stringWidth(L"m"));
+    UnicodeFont* proportional = canvas.loadFont(L"Lucida Grande", 12, 0);
+    EXPECT_LT(proportional->stringWidth(L"i"), proportional->stringWidth(L"m"));
 
     const std::pair<const char*, uint32_t> options[] = {
         { "bold", 1 },
