@@ -5,8 +5,8 @@
 
 class TextBufferView;
 
-// Ties a scroll position to the text that begins the row there, so that it keeps its place on the screen when text
-// above it is edited, or when the font or the wrapping changes.
+// Ties a scroll position to the line of text that lies there, so that the line keeps its place on the screen when text
+// above it is edited, or when the font or the width changes.
 class scroll_anchor
 {
 public:
@@ -16,5 +16,5 @@ public:
     point position(const SP<TextBufferView>& view) const;
 
 private:
-    point tracked_offset; // down from that text, which the view keeps as a named region; across from the left edge
+    point tracked_offset; // from the start of the line, which the view keeps as a named region
 };

@@ -104,44 +104,6 @@ TEST_F(Scrolling, KeepsTheSameLineAtTheTop)
     EXPECT_EQ(top_line(f), "50");
 }
 
-TEST_F(Scrolling, KeepsThePlaceWithinALineThatWrapsAnew)
-{
-    std::string prose;
-    for (int i = 1000; i < 3000; i++)
-        prose += std::to_string(i) + " ";
-    text_control_fixture f("first\n" + prose + "\nlast", plain);
-    f.set("{'word_wrap': true, 'line_padding_top': 2}");
-    f.area->update_layout();
-    const auto below_the_top = [&](int64_t position) {
-        f.area->update_layout();
-        return f.view->pointToView(position, 0).y - f.view->renderTranslation().y;
-    };
-
-    for (const double top : { 504, 507 }) // a row begins there, or is cut
-    {
-        f.area->scroll_to({ 0, top }, false, true);
-        const int64_t first = f.view->viewToPoint({ 0, 506 });
-        const double place = 506 - top;
-        for (const double width : { 150, 333, 90, 400 })
-        {
-            f.area->set_bounds({ 0, 0, width, 300 });
-            EXPECT_EQ(below_the_top(first), place) << top << ' ' << width;
-        }
-        f.set("{'word_wrap': false}");
-        EXPECT_EQ(below_the_top(first), place) << top;
-        f.set("{'word_wrap': true}");
-        EXPECT_EQ(below_the_top(first), place) << top;
-        EXPECT_EQ(f.view->renderTranslation(), (point{ 0, top }));
-    }
-
-    const int64_t first = f.view->viewToPoint({ 0, 506 });
-    {
-        const ScopedAction action("", f.buffer);
-        f.buffer->insertCharacters(10, std::wstring(95, L'x') + L' ');
-    }
-    EXPECT_EQ(below_the_top(first + 96), -1);
-}
-
 TEST_F(Scrolling, StaysWhereItIsWhenTheFileIsReadAgain)
 {
     text_control_fixture f("", plain);
