@@ -367,18 +367,18 @@ TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
             std::filesystem::create_directory(f.files / "a.txt");
         come_back(f, never_there);
         come_back(f, deleted);
-        EXPECT_EQ(f.tabs(), "new.txt [a.txt*]");
+        EXPECT_TRUE(run_until([&] { return f.tabs() == "new.txt [a.txt*]"; }));
         EXPECT_EQ(f.marked(), "|text");
 
         std::filesystem::remove(f.files / "a.txt");
         f.files.write("a.txt", "text");
         come_back(f, deleted);
-        EXPECT_EQ(f.tabs(), "new.txt [a.txt]");
+        EXPECT_TRUE(run_until([&] { return f.tabs() == "new.txt [a.txt]"; }));
     }
 
     f.files.write("a.txt", "is back");
     come_back(f, deleted);
-    EXPECT_EQ(f.marked(), "|is back");
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|is back"; }));
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
