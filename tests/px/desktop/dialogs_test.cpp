@@ -107,6 +107,24 @@ protected:
         return [=, this] { press("key " + names); };
     }
 
+    // In a file dialog, and after it "a" and "b", for the window.
+    void type_a_name(bool save, const char* typed, const char* expected)
+    {
+        for (const char* delay : { "5", "60" })
+        {
+            recording_window window;
+            window.show();
+            std::string path;
+            std::vector<std::string> paths;
+            user_does({ keys("--delay " + std::string(delay) + ' ' + typed) });
+            EXPECT_TRUE(save ? px_show_save_dialog(window, {}, dir.path(), "old", "", &path)
+                             : px_show_open_dialog(window, {}, dir.path(), 0, &paths));
+            EXPECT_EQ(save ? path : paths.at(0), dir / expected);
+            EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
+            EXPECT_THAT(window.log, testing::Contains("down a"));
+        }
+    }
+
     // Replaces the name in a file dialog, and presses Enter.
     step enters(const std::string& name)
     {
@@ -347,24 +365,20 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
         { false, "n o n e alt+o ctrl+a m a i n period c p p alt+o a b", "main.cpp" },
         { false, "m a x BackSpace i n period c Return a b", "main.c" },
         { true, "Down n e w alt+s a b", "new" },
-        // What a search has found is not for what is typed next.
-        { false, "alt+s m sleep 1 key x Return alt+s n e w e r period t x t Return a b", "newer.txt" },
-        { false, "alt+s m sleep 1 key space x Return alt+s n e w e r period t x t Return a b", "newer.txt" },
     };
     for (auto& c : cases)
-        for (const char* delay : { "5", "60" })
-        {
-            recording_window window;
-            window.show();
-            std::string path;
-            std::vector<std::string> paths;
-            user_does({ keys("--delay " + std::string(delay) + ' ' + c.typed) });
-            EXPECT_TRUE(c.save ? px_show_save_dialog(window, {}, dir.path(), "old", "", &path)
-                               : px_show_open_dialog(window, {}, dir.path(), 0, &paths));
-            EXPECT_EQ(c.save ? path : paths.at(0), dir / c.expected);
-            EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") == 1; }));
-            EXPECT_THAT(window.log, testing::Contains("down a"));
-        }
+        type_a_name(c.save, c.typed, c.expected);
+}
+
+TEST_F(Dialogs, WhatASearchHasFoundIsNotForWhatIsTypedNext)
+{
+    dir.write("main.c", "");
+    dir.write("newer.txt", "");
+    // Not here, since two of GTK's threads may each make a list of the words to search for, and free only one.
+    in_fresh_process([&] {
+        type_a_name(false, "alt+s m sleep 1 key x Return alt+s n e w e r period t x t Return a b", "newer.txt");
+        type_a_name(false, "alt+s m sleep 1 key space x Return alt+s n e w e r period t x t Return a b", "newer.txt");
+    });
 }
 
 TEST_F(Dialogs, ANameCanBeTypedBesideOtherLocations)
