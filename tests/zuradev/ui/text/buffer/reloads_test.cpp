@@ -12,7 +12,34 @@ namespace
 {
 
 struct Reloads : FilesTest
-{};
+{
+    // Leaves an "x" that can be redone.
+    void openAndUndo()
+    {
+        open("old");
+        type("x");
+        buffer->undo();
+    }
+
+    void reload(const std::string& bytes)
+    {
+        dir.write("file", bytes);
+        buffer->revert();
+        finishReading();
+    }
+
+    std::wstring undone()
+    {
+        buffer->undo();
+        return buffer->str();
+    }
+
+    std::wstring redone()
+    {
+        buffer->redo();
+        return buffer->str();
+    }
+};
 
 } // namespace
 
@@ -31,11 +58,9 @@ TEST_F(Reloads, ARevertIsOneUndoStep)
         EXPECT_EQ(heard, "ms");
         EXPECT_FALSE(buffer->isDirty());
 
-        buffer->undo();
-        EXPECT_EQ(buffer->str(), edited);
+        EXPECT_EQ(undone(), edited);
         EXPECT_TRUE(buffer->isDirty());
-        buffer->redo();
-        EXPECT_EQ(buffer->str(), L"nÃ©w");
+        EXPECT_EQ(redone(), L"nÃ©w");
         EXPECT_FALSE(buffer->isDirty());
     }
 }
@@ -54,8 +79,7 @@ TEST_F(Reloads, ARevertThatFailsKeepsTextAndHistoryAsUnsaved)
     EXPECT_EQ(buffer->str(), L"xold");
     EXPECT_TRUE(buffer->isDirty());
     EXPECT_EQ(heard, "ms");
-    buffer->undo();
-    EXPECT_EQ(buffer->str(), L"old");
+    EXPECT_EQ(undone(), L"old");
 }
 
 TEST_F(Reloads, ARevertToAFileThatHasGoneKeepsTheTextAsTheOnlyCopy)
@@ -77,7 +101,7 @@ TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
 {
     const std::string old = "one\ntwo\n", fresh = "first\none\ntwo\n";
     open(old);
-    const auto reload = [&](const std::string& during) {
+    const auto reloadDuring = [&](const std::string& during) {
         dir.write("file", "o");
         static_cast<FileBufferSource*>(buffer->source())->firstLineCallback = [=, this](auto, auto&) {
             dir.write("file", during);
@@ -86,28 +110,21 @@ TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
         finishReading();
         return toUtf8(buffer->str());
     };
-    EXPECT_EQ(reload(fresh), old);
+    EXPECT_EQ(reloadDuring(fresh), old);
     EXPECT_TRUE(buffer->source()->hasChanged());
     // Some files are written all the time.
-    EXPECT_EQ(reload(fresh), "o");
+    EXPECT_EQ(reloadDuring(fresh), "o");
 }
 
 TEST_F(Reloads, UndoingAReloadBringsBackWhatCouldBeRedone)
 {
-    open("old");
-    type("x");
-    buffer->undo();
-    dir.write("file", "new text");
-    buffer->revert();
-    finishReading();
+    openAndUndo();
+    reload("new text");
     EXPECT_FALSE(buffer->canRedo());
+    EXPECT_EQ(undone(), L"old");
+    EXPECT_EQ(redone(), L"xold");
     buffer->undo();
-    EXPECT_EQ(buffer->str(), L"old");
-    buffer->redo();
-    EXPECT_EQ(buffer->str(), L"xold");
-    buffer->undo();
-    buffer->undo();
-    EXPECT_EQ(buffer->str(), L"old");
+    EXPECT_EQ(undone(), L"old");
 }
 
 TEST_F(Reloads, AReloadCanBeRedoneWhenOnlyTheCaretWouldBeOtherwise)
@@ -118,47 +135,31 @@ TEST_F(Reloads, AReloadCanBeRedoneWhenOnlyTheCaretWouldBeOtherwise)
     buffer->undo();
     buffer->redo();
     ASSERT_TRUE(buffer->canSoftRedo());
-    dir.write("file", "new text");
-    buffer->revert();
-    finishReading();
-    buffer->undo();
-    ASSERT_EQ(buffer->str(), L"xold");
-    buffer->redo();
-    EXPECT_EQ(buffer->str(), L"new text");
+    reload("new text");
+    ASSERT_EQ(undone(), L"xold");
+    EXPECT_EQ(redone(), L"new text");
 }
 
 TEST_F(Reloads, WhatWasTypedAfterAReloadCanBeRedone)
 {
-    open("old");
-    type("x");
-    buffer->undo();
-    dir.write("file", "new text");
-    buffer->revert();
-    finishReading();
+    openAndUndo();
+    reload("new text");
     type("typed");
     buffer->undo();
-    buffer->undo();
-    EXPECT_EQ(buffer->str(), L"old");
+    EXPECT_EQ(undone(), L"old");
     buffer->redo();
-    buffer->redo();
-    EXPECT_EQ(buffer->str(), L"typednew text");
+    EXPECT_EQ(redone(), L"typednew text");
 }
 
 TEST_F(Reloads, WhatIsGluedToAReloadCanBeRedone)
 {
-    open("old");
-    type("x");
-    buffer->undo();
+    openAndUndo();
     buffer->markUndoGroupsForGluing();
-    dir.write("file", "new text");
-    buffer->revert();
-    finishReading();
+    reload("new text");
     type("typed ");
     buffer->glueMarkedUndoGroups();
-    buffer->undo();
-    EXPECT_EQ(buffer->str(), L"old");
-    buffer->redo();
-    EXPECT_EQ(buffer->str(), L"typed new text");
+    EXPECT_EQ(undone(), L"old");
+    EXPECT_EQ(redone(), L"typed new text");
 }
 
 TEST_F(Reloads, ATextThatUndoTakesBackFromAReloadIsSavedAsItWasRead)
@@ -167,9 +168,7 @@ TEST_F(Reloads, ATextThatUndoTakesBackFromAReloadIsSavedAsItWasRead)
     for (const std::string& before : { dump, legacy, lossy })
     {
         open(before);
-        dir.write("file", "caf\xC3\xA9\n");
-        buffer->revert();
-        finishReading();
+        reload("caf\xC3\xA9\n");
         buffer->undo();
         questions.clear();
         EXPECT_EQ(buffer->save(), before != lossy);
@@ -209,9 +208,7 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         selection->auxSelection("bookmarks").regions.add({ c.mark, c.mark + 1 });
         selection->folds->regions.add({ c.mark, c.mark + 1 });
 
-        dir.write("file", c.fresh);
-        buffer->revert();
-        finishReading();
+        reload(c.fresh);
         EXPECT_EQ(toUtf8(buffer->str()), c.fresh);
         std::vector<int64_t> moved;
         for (SelectionRegion caret : selection->selectionSet())
