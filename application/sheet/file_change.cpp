@@ -3,6 +3,7 @@
 #include "zuradev/ui/text/buffer/file_reader.h"
 
 #include <chrono>
+#include <unistd.h>
 
 namespace
 {
@@ -43,7 +44,7 @@ file_state examine_change(const char* path, const file_info& known, const std::o
 {
     if (isSameState(known, now.value_or(file_info())))
         return file_state::as_read;
-    if (!now)
+    if (!now || euidaccess(path, R_OK) != 0)
         return file_state::gone;
     return is_growing(path, *now) ? file_state::growing : file_state::changed;
 }

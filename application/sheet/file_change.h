@@ -9,7 +9,7 @@ enum class file_state
 {
     as_read, // or as saved
     changed,
-    gone,
+    gone,    // or changed and closed to the user, as some programs make their files
     growing, // changed, and not yet whole
 };
 

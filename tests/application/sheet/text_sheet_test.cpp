@@ -1,4 +1,5 @@
 #include "application/sheet/file_source.h"
+#include "tests/support/as_plain_user.h"
 #include "tests/support/editor_fixture.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/random_input.h"
@@ -380,6 +381,30 @@ TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
     come_back(f, deleted);
     EXPECT_TRUE(run_until([&] { return f.marked() == "|is back"; }));
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
+}
+
+TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
+{
+    namespace fs = std::filesystem;
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("a.txt", "one");
+    come_back(f, s);
+    fs::permissions(f.files.path(), fs::perms::all);
+    const as_plain_user user;
+
+    // As some generators make their files.
+    f.files.write("new", "second");
+    fs::permissions(f.files / "new", fs::perms::none);
+    fs::rename(f.files / "new", f.files / "a.txt");
+    EXPECT_TRUE(run_until([&] { return f.tabs() == "[a.txt*]"; }));
+    come_back(f, s);
+    EXPECT_EQ(f.marked(), "|one");
+
+    fs::permissions(f.files / "a.txt", fs::perms::all);
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|second"; }));
+    EXPECT_EQ(f.tabs(), "[a.txt]");
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
+    EXPECT_THAT(f.services.shown_errors(), IsEmpty());
 }
 
 TEST_F(TextSheet, FollowsWhatTheEditorItselfWritesAlsoBehindOtherTabs)

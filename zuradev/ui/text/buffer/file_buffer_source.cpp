@@ -161,7 +161,7 @@ void FileBufferSource::finish_read(ReadData& read)
         source.resetChanged(*read.fileInfo);
     }
     else if (read.fileInfo)
-        source.passedOver = read.fileInfo;
+        source.passedOver = read.error == EACCES ? file_info() : *read.fileInfo; // gone until it can be read
     if (read.error != 0)
         return read.buffer->readFailed(system_error_text(read.error));
 

@@ -88,7 +88,7 @@ void TextBuffer::readFailed(const std::string& reason)
     // The file may no longer hold the text.
     const bool isOnlyCopy = link.isReverting() && !link.isUnread();
     link.cancelRead();
-    if (isOnlyCopy)
+    if (isOnlyCopy && !source()->isGone())
         history.forgetSavePoint();
     notify(isOnlyCopy ? Change::Text : Change::Selection); // the views showed neither text nor carets during the read
     reportError(message);

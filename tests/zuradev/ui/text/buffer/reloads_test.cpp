@@ -1,3 +1,4 @@
+#include "tests/support/as_plain_user.h"
 #include "tests/zuradev/ui/text/buffer/files_test.h"
 
 #include <filesystem>
@@ -95,6 +96,22 @@ TEST_F(Reloads, ARevertToAFileThatHasGoneKeepsTheTextAsTheOnlyCopy)
     EXPECT_TRUE(buffer->save());
     EXPECT_FALSE(buffer->isDirty());
     EXPECT_EQ(dir.read("file"), "old");
+}
+
+TEST_F(Reloads, ARevertToAFileThatCannotBeReadIsLikeOneToAFileThatHasGone)
+{
+    open("old");
+    dir.write("file", "newer");
+    chmod(path.c_str(), 0);
+    {
+        const as_plain_user user;
+        buffer->revert();
+        finishReading();
+    }
+    EXPECT_THAT(services.shown_errors(), ElementsAre("Unable to read " + path + ": Permission denied"));
+    EXPECT_TRUE(buffer->source()->isGone());
+    EXPECT_TRUE(buffer->isDirty());
+    EXPECT_FALSE(buffer->isEdited());
 }
 
 TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
