@@ -2,8 +2,21 @@
 
 #include "base/file.h"
 #include "base/path.h"
+#include "ui/settings/value_conversion.h"
 
+#include <algorithm>
 #include <cerrno>
+
+bool has_known_documents(const value& window)
+{
+    const auto is_known = [](const value& document) {
+        const value* contents = nullptr;
+        return document.is_map() && (!get_child(document, "contents", &contents) || contents->is_string());
+    };
+    const value* documents = nullptr;
+    return window.is_map() && (!get_child(window, "buffers", &documents) ||
+                               (documents->is_array() && std::ranges::all_of(documents->as_vector(), is_known)));
+}
 
 bool set_file_aside(const std::string& path, const std::string& word, std::string* outcome)
 {

@@ -65,9 +65,9 @@ workspace_state load(const std::string& path, value* workspace, std::string* ver
     error failure{ .operation = "parse workspace" };
     if (parse_value(text, path, workspace, &failure))
     {
-        if (workspace->is_map())
+        if (has_known_documents(*workspace))
             return workspace_state::sound;
-        failure.message = "Expected a map";
+        failure.message = "Unknown form";
         failure.add_context(path, -1, -1);
     }
     *complaint = failure.format();

@@ -8,8 +8,11 @@
 #include "base/private_file.h"
 #include "px/application.h"
 #include "px/file_system.h"
+#include "ui/settings/value_conversion.h"
 #include "ui/settings/value_parser.h"
 #include "ui/settings/value_writer.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -31,7 +34,7 @@ public:
             return;
         std::string outcome;
         set_file_aside(file, "damaged", &outcome);
-        found = { {}, "Unable to restore " + display_path(file) + ": " + fault + "\n\n" + outcome };
+        found.complaint = "Unable to restore " + display_path(file) + ": " + fault + "\n\n" + outcome;
     }
 
     void main_file_read(const_substring, const unsigned char*, uint64_t) override { on_read(std::move(found)); }
@@ -40,13 +43,23 @@ private:
     // Answers what is wrong with the text.
     std::string parse(const_substring text)
     {
+        value session;
         int line = 0, column = 0;
         const char* message = "";
-        if (parse_value(text, &found.contents, &line, &column, &message))
-            return found.contents.is_map() || found.contents.is_array() ? "" : "The file holds no session";
+        if (!parse_value(text, &session, &line, &column, &message))
+        {
+            log_helper() << "error parsing session: " << message << " at: " << line << ":" << column;
+            return message;
+        }
 
-        log_helper() << "error parsing session: " << message << " at: " << line << ":" << column;
-        return message;
+        const value no_windows = value_array();
+        const value* windows = session.is_map() ? &no_windows : &session;
+        get_child(session, "windows", &windows);
+        if (!windows->is_array())
+            return "The file holds no session";
+        const bool is_known = std::ranges::all_of(windows->as_vector(), has_known_documents);
+        found.contents = std::move(session);
+        return is_known ? "" : "Some of it has an unknown form";
     }
 
     const std::function<void(saved_session)> on_read;

@@ -18,11 +18,11 @@ bool may_use_session_files();
 struct saved_session
 {
     value contents;        // null when the file is missing or unusable
-    std::string complaint; // for the user, about an unusable one
+    std::string complaint; // for the user, about one that is not usable as a whole
 };
 
-// Reads a file of any size in the background. An unusable one may still hold somebody's text, so it is kept under
-// another name, where the next session does not overwrite it.
+// Reads a file of any size in the background. What is not usable of it may still be somebody's text, so it is then kept
+// under another name, where the next session does not overwrite it.
 void read_session_file(px_file_system* fs, const std::string& path, std::function<void(saved_session)> on_read);
 
 // All log a failure, give its reason, and leave the old file whole.

@@ -242,17 +242,18 @@ TEST_F(Project, ThatCannotBeReadLeavesTheWindowAndTheFilesAlone)
     f.write("bad", "{,}");
     f.write("one", "{}");
     f.write("two", "{}");
+    f.write("three", "{}");
     f.files.write("one.corvane-workspace", "{\"buffers\": precious");
     f.files.write("two.corvane-workspace", "[]");
+    f.files.write("three.corvane-workspace", R"({"buffers": {"first": {"contents": "precious"}}})");
     const struct
     {
         const char* name;
         const char* error;
     } cases[] = {
-        { "missing", "Unable to read project " },
-        { "bad", "parse project" },
-        { "one", "one.corvane-workspace.damaged" },
-        { "two", "parse workspace" },
+        { "missing", "Unable to read project " },       { "bad", "parse project" },
+        { "one", "one.corvane-workspace.damaged" },     { "two", "parse workspace" },
+        { "three", "three.corvane-workspace.damaged" },
     };
     for (const auto& c : cases)
     {

@@ -74,7 +74,7 @@ TEST_F(Session, TheAutoSaveWinsAndBringsBackWindowsWithTheirIds)
 {
     write_data(session_file, "{'windows': [" + window_with("stale") + "]}");
     write_data(auto_save_file, "{'last_window_id': 7, 'folder_history': ['/x'], 'windows': [" +
-                                   window_with("one", "'window_id': 3.9, 'position': '50 80 700 400 0', ") + ", 5, " +
+                                   window_with("one", "'window_id': 3.9, 'position': '50 80 700 400 0', ") + ", " +
                                    window_with("two") + "]}");
     start();
 
@@ -123,6 +123,20 @@ TEST_F(Session, ADamagedOneIsKeptAndNamed)
     auto_save();
     EXPECT_THAT(saved("Settings/Auto Save Session.corvane_session.damaged 2"), HasSubstr("precious"));
     EXPECT_EQ(saved("Settings/Auto Save Session.corvane_session.damaged"), "from last week");
+}
+
+TEST_F(Session, WhatHasAnUnknownFormIsKeptAndNamed)
+{
+    write_data(auto_save_file, "{'windows': {'first': " + window_with("precious") + "}}");
+    write_data(session_file,
+               "{'windows': [5, {'buffers': {'first': {'contents': 'precious'}}}, " + window_with("older") + "]}");
+    start();
+
+    EXPECT_EQ(text_of(1), L"older");
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("/Auto Save Session.corvane_session.damaged"),
+                                           HasSubstr("/Session.corvane_session.damaged")));
+    for (const char* name : { auto_save_file, session_file })
+        EXPECT_THAT(saved((std::string(name) + ".damaged").c_str()), HasSubstr("precious"));
 }
 
 TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
