@@ -1,5 +1,6 @@
 #include "application/project/workspace_copies.h"
 
+#include "application/project/damaged_file.h"
 #include "application/project/project_file.h"
 #include "base/app_paths.h"
 #include "base/directory_scan.h"
@@ -41,7 +42,7 @@ std::vector<file_info> list_copies(const std::string& project_path, memory_arena
 {
     std::vector<file_info> copies;
     if (!get_data_path().empty())
-        scan_dir(copies_folder(), name_for(project_path) + '*', false, nullptr, nullptr, &copies, arena);
+        scan_dir(copies_folder(), name_for(project_path) + '*' + extension, false, nullptr, nullptr, &copies, arena);
     return copies;
 }
 
@@ -198,7 +199,7 @@ void drop_workspace_copies(const std::string& project_path)
         delete_file(copy.name.str().c_str());
 }
 
-std::vector<value_map> read_workspace_copies(const std::string& project_path)
+std::vector<value_map> read_workspace_copies(const std::string& project_path, std::vector<std::string>* damaged)
 {
     memory_arena arena(4096);
     std::vector<file_info> files = list_copies(project_path, &arena);
@@ -208,10 +209,11 @@ std::vector<value_map> read_workspace_copies(const std::string& project_path)
     {
         std::string text;
         value contents;
-        if (read_file(file.name.str().c_str(), &text, INT64_MAX) && parse_value(text, &contents) && contents.is_map())
+        if (read_file(file.name.str().c_str(), &text, INT64_MAX) && parse_value(text, &contents) &&
+            has_known_documents(contents))
             copies.push_back(std::move(contents.as_map()));
         else
-            log_helper() << "Unable to read " << file.name;
+            damaged->push_back(file.name.str());
     }
     return copies;
 }

@@ -18,8 +18,9 @@ void drop_workspace_copy(const std::string& project_path, const std::string& ver
 bool has_workspace_copies(const std::string& project_path);
 void drop_workspace_copies(const std::string& project_path);
 
-// The newest first.
-std::vector<value_map> read_workspace_copies(const std::string& project_path);
+// The newest first. Those that cannot be used are only named: they may still hold somebody's text, and are to be set
+// aside before the others are dropped.
+std::vector<value_map> read_workspace_copies(const std::string& project_path, std::vector<std::string>* damaged);
 
 // Whoever wrote the project may have put unsaved texts into its workspace, for any file. So one that no copy has, and
 // that a save would write outside of the project's folder or to a hidden file, becomes an untitled document which names

@@ -168,7 +168,10 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
     const std::string path = with_extension(project_path, workspace_extension);
     *workspace = value_map();
     std::string& version = known_workspaces[project_path].version;
-    const std::vector<value_map> copies = read_workspace_copies(project_path);
+    std::vector<std::string> damaged_copies;
+    const std::vector<value_map> copies = read_workspace_copies(project_path, &damaged_copies);
+    for (const std::string& copy : damaged_copies)
+        keep_aside(copy, "damaged", "Unable to read workspace " + copy);
     const bool has_own_elsewhere = !copies.empty() && !has_place_for_workspace(path);
     switch (has_own_elsewhere ? workspace_state::passed_over : load(path, workspace, &version, &complaint))
     {

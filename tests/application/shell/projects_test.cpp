@@ -11,6 +11,7 @@
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 #include <filesystem>
+#include <fstream>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -142,6 +143,25 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
     fs::permissions(theirs, fs::perms::owner_all);
     fs::permissions(home / "locked", fs::perms::owner_all);
     EXPECT_EQ(home.read("shared/p.corvane-workspace"), "theirs");
+}
+
+TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
+{
+    const std::string project = home.write("one.corvane-project", "{}");
+    workspace_list list;
+    value workspace = parsed("{'buffers': [{'contents': 'mine'}]}"), data;
+    ASSERT_TRUE(list.write_workspace(project, workspace));
+    const std::string copy = std::filesystem::directory_iterator(data_path("Workspaces"))->path();
+    for (const char* damaged :
+         { R"({"buffers": [{"contents": "precious)", R"({"buffers": {"1": {"contents": "precious"}}})" })
+    {
+        std::ofstream(copy) << damaged;
+        EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
+        list.did_open(project, workspace);
+    }
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr(".damaged"), HasSubstr(".damaged 2")));
+    EXPECT_TRUE(std::filesystem::exists(copy + ".damaged"));
+    EXPECT_TRUE(std::filesystem::exists(copy + ".damaged 2"));
 }
 
 TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
