@@ -84,8 +84,7 @@ void session_keeper::texts_restored()
 void session_keeper::save_at_once()
 {
     // After a quit its session has all that is to stay, and while one is being restored the file is still whole.
-    const bool is_restoring = auto_saves.suspended && !quitting;
-    if (!quit_granted && !is_restoring && may_use_session_files())
+    if (!auto_saves.suspended && may_use_session_files())
     {
         take_texts_at_once(is_any);
         writer.write(windows->write_session(edit_window::open_files_for_auto_save));
@@ -100,17 +99,18 @@ void session_keeper::take_texts_at_once(bool (*is_wanted)(const sheet&))
 
 bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
 {
-    // A signal may ask again while a question is on the screen.
+    // A signal may ask again while a question is on the screen, and its sender kill the editor before an answer.
     if (quitting)
-        return quit_granted;
-
-    quitting = auto_saves.suspended = true;
-    quit_granted = guarded([&] { return (this->*secure_texts)(); });
-    if (!quit_granted)
     {
-        quitting = auto_saves.suspended = false;
-        auto_saves.auto_save_required_now();
+        save_at_once();
+        return quit_granted;
     }
+
+    quitting = true;
+    quit_granted = guarded([&] { return (this->*secure_texts)(); });
+    quitting = auto_saves.suspended = quit_granted;
+    if (!quit_granted)
+        auto_saves.auto_save_required_now();
     return quit_granted;
 }
 

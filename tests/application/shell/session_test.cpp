@@ -221,6 +221,29 @@ TEST_F(Session, WithoutHotExitTheTextsStaySavedUntilTheLastAnswer)
     EXPECT_THAT(saved(session_file), AllOf(HasSubstr("a.txt"), Not(HasSubstr("unsaved"))));
 }
 
+TEST_F(Session, TheQuestionsOfAQuitKeepNoTextFromBeingSaved)
+{
+    start();
+    run("insert {'characters': 'typed'}");
+    TextBuffer& document = editor().get_selected_sheet(true)->get_buffer();
+    std::optional<full_disk> full(100);
+    dialogs.meanwhile = [&] {
+        if (!dialogs.shown.back().starts_with("unsaved: "))
+            return;
+        full.reset();
+        type_into(document, L" meanwhile");
+        auto_save();
+        EXPECT_TRUE(auto_save_holds("\"typed meanwhile\""));
+
+        // As when the desktop's session ends.
+        type_into(document, L", and at last");
+        EXPECT_FALSE(windows().can_quit());
+        EXPECT_THAT(saved(auto_save_file), HasSubstr("\"typed meanwhile, and at last\""));
+    };
+    EXPECT_FALSE(windows().can_quit());
+    EXPECT_EQ(dialogs.shown.size(), 2u);
+}
+
 TEST_F(Session, WithoutRememberedFilesOnlyTheLastWindowsLookIsKept)
 {
     prefer("{'hot_exit': false, 'remember_open_files': false}");
