@@ -27,6 +27,18 @@ editor_fixture::editor_window& restore(editor_fixture& f, const value_map& sessi
     return other;
 }
 
+// The second session is written before the first has been read in.
+void restart_twice(edit_window& editor)
+{
+    for (int run = 0; run < 2; run++)
+    {
+        const value_map session = session_of(editor);
+        editor.sheets().remove_all_sheets();
+        editor.read_session(session);
+    }
+    finish_reading(editor);
+}
+
 lines texts_of(const edit_window& editor)
 {
     lines texts;
@@ -156,14 +168,7 @@ TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
         f.editor->sheets().remove_all_sheets();
         f.open("file", c.before);
         f.shown.type(c.typed);
-        // The second session is written before the first has been read in.
-        for (int run = 0; run < 2; run++)
-        {
-            const value_map session = session_of(*f.editor);
-            f.editor->sheets().remove_all_sheets();
-            f.editor->read_session(session);
-        }
-        finish_reading(*f.editor);
+        restart_twice(*f.editor);
         f.shown.run("save");
         EXPECT_EQ(f.files.read("file"), c.after);
     }
@@ -224,13 +229,7 @@ TEST_F(Session, KeepsTheCaretAndTheQuestionBeforeALossySaveHoweverSoonItIsWritte
     f.open("file", damaged);
     f.shown.type("x");
     const std::string before = f.marked();
-    for (int run = 0; run < 2; run++)
-    {
-        const value_map session = session_of(*f.editor);
-        f.editor->sheets().remove_all_sheets();
-        f.editor->read_session(session);
-    }
-    finish_reading(*f.editor);
+    restart_twice(*f.editor);
     EXPECT_EQ(f.marked(), before);
 
     f.shown.run("save");
