@@ -7,7 +7,7 @@ import corvane
 import corvane_plugin
 from corvane import Region
 
-from .editing_tools import Change, ChangesText, apply_changes
+from .editing_tools import Change, ChangesText, apply_changes, unfold
 
 # A line may be megabytes long, and reading it would take longer than all else. So much at a time is read of its ends.
 PIECE = 1000
@@ -189,4 +189,10 @@ class CommentCommand(ChangesText, corvane_plugin.TextCommand):
         toggling = Toggling(self.view, block)
         for region in selected:
             toggling.toggle(region)
+        if toggling.changes and not block:
+            unfold(self.view, map(self.lines_of, selected))
         apply_changes(self.view, edit, toggling.changes, selected)
+
+    def lines_of(self, region):
+        """With their line feeds. A line at whose start a selection ends is not among them."""
+        return self.view.full_line(Region(region.begin(), max(region.begin(), region.end() - 1)))

@@ -30,10 +30,17 @@ def select(view, regions):
         selection.add(region)
 
 
+def unfold(view, regions):
+    """Opens the folds that hide a part of these, any iterable. What a command changes must be in sight."""
+    if view.folded_regions() and view.unfold(list(regions)):
+        view.show(view.sel(), False)
+
+
 def apply_changes(view, edit, changes, selected):
     """The changes are in the order of the text and do not overlap. What was selected, a list, stays on its text."""
     if not changes:
         return
+    unfold(view, (Region(change.begin, change.end) for change in changes))
     selection = None if _carets_follow(view, changes) else _following(selected, changes)
     # From the last to the first, so that no change moves the place of one that is still to come.
     for change in reversed(changes):

@@ -129,6 +129,27 @@ def test_comment_in_a_language_without_line_comments(window):
     ])
 
 
+def test_what_changes_is_in_sight(window):
+    """The case is also whether a fold over the whole block opens."""
+    view = window.new_file(0, CPP)
+    for before, fold, command, after, opens in [
+        ("a {|\n\tb;\n}\nc", (3, 9), "comment", "// a {|\n\tb;\n}\nc", True),
+        ("a {\n\tb;\n}|\nc", (3, 9), "comment", "a {\n\tb;\n// }|\nc", True),
+        ("«a {\n\tb;\n}\n»c", (3, 9), "comment", "// «a {\n// \tb;\n// }\n»c", True),
+        ("«a\n»b {\n}", (5, 7), "comment", "// «a\n»b {\n}", False),
+        ("a {\n}\n|b", (3, 5), "comment", "a {\n}\n// |b", False),
+        ("a {\n\tb;}|", (3, 7), "transpose", "a {\n\tb};|", True),
+        ("a {\n\tb;}|x", (3, 8), "transpose", "a {\n\tx;}|b", True),
+        ("ab|cd {\n}", (6, 8), "transpose", "ac|bd {\n}", False),
+        ("«a {\n\tb;\n}»", (3, 9), "upper_case", "«A {\n\tB;\n}»", True),
+        ("«a» {\n\tb;\n}", (3, 9), "upper_case", "«A» {\n\tb;\n}", False),
+    ]:
+        fill(view, before).fold(Region(*fold))
+        view.run_command(command)
+        equal((before, command, marked_text(view), not view.folded_regions()), (before, command, after, opens))
+        view.unfold(Region(0, view.size()))
+
+
 def test_marks(window):
     view = fill(window.new_file(), "a|\nb|")
     for step, after in [

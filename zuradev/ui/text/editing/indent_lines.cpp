@@ -32,6 +32,7 @@ void editSelectedLines(const SP<TextBufferView>& view, Function edit)
         if (touched != std::exchange(previous, touched))
             splitIntoLines(view, touched, lines);
     }
+    unfoldLines(view, lines);
     for (const SelectionRegion line : lastToFirst(lines))
         edit(line.a);
     translateViewToShowSelection(view, false);
@@ -97,6 +98,7 @@ void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
 
     // From the top, since each line goes by the new indentation of those above.
     int64_t shift = 0;
+    SelectionSet changed;
     for (const SelectionRegion line : linesToReindent(view, selection))
     {
         const int64_t start = line.a + shift;
@@ -114,5 +116,7 @@ void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
         if (!forced)
             markAutomaticWhiteSpace(view, { start, start + std::ssize(wanted) });
         shift += std::ssize(wanted) - std::ssize(present);
+        changed.add({ start, line.b + shift });
     }
+    unfoldLines(view, changed);
 }

@@ -11,11 +11,11 @@
 namespace
 {
 
-std::vector<SelectionRegion> selectedLinesLastToFirst(const SP<TextBufferView>& view)
+SelectionSet selectedLines(const SP<TextBufferView>& view)
 {
     SelectionSet lines;
     splitSelectionIntoLineRegions(view, lines);
-    return lastToFirst(lines);
+    return lines;
 }
 
 void joinAt(const SP<TextBufferView>& view, int64_t lineFeed)
@@ -38,9 +38,11 @@ void joinLines(const SP<TextBufferView>& view)
         return region.empty() ? withCaret(region, false, endOfHardLine(view, region.b)) : region;
     });
 
-    for (const SelectionRegion line : selectedLinesLastToFirst(view))
+    const SelectionSet lines = selectedLines(view);
+    unfoldLines(view, lines);
+    for (const SelectionRegion line : lastToFirst(lines))
         if (line.b < buffer.size())
             joinAt(view, line.b);
-    for (const SelectionRegion line : selectedLinesLastToFirst(view))
+    for (const SelectionRegion line : lastToFirst(selectedLines(view)))
         buffer.eraseCharacters(whiteSpaceAround(view, line.b));
 }

@@ -3,10 +3,22 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/view/text_buffer_view.h"
 
 std::vector<SelectionRegion> lastToFirst(const SelectionSet& regions)
 {
     return { std::reverse_iterator(regions.end()), std::reverse_iterator(regions.begin()) };
+}
+
+void unfoldLines(const SP<TextBufferView>& view, const SelectionSet& lines)
+{
+    if (view->foldedRegions().empty())
+        return;
+    std::vector<SelectionRegion> lineFeeds;
+    for (const SelectionRegion line : lines)
+        lineFeeds.insert(lineFeeds.end(), { { line.a - 1, line.a }, { line.b, line.b + 1 } });
+    if (view->unfold(lineFeeds))
+        translateViewToShowSelection(view, false);
 }
 
 int64_t typeOver(TextBuffer& buffer, SelectionRegion region, zevur::usubstring text)

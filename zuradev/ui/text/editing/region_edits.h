@@ -6,6 +6,9 @@
 // A copy in the order in which to edit, so that no edit moves a region that is still to come.
 std::vector<SelectionRegion> lastToFirst(const SelectionSet& regions);
 
+// For whoever edits single lines: opens the folds that join one of these to others, and shows the selection.
+void unfoldLines(const SP<TextBufferView>& view, const SelectionSet& lines);
+
 // Inserts the text before the region and then erases that, so that a snippet field which it fills stays open.
 // Answers how many characters came.
 int64_t typeOver(TextBuffer& buffer, SelectionRegion region, zevur::usubstring text);

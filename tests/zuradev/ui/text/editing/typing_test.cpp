@@ -1,5 +1,6 @@
 #include "tests/zuradev/ui/text/editing/editing_table.h"
 #include "zuradev/ui/text/editing/deleting.h"
+#include "zuradev/ui/text/editing/indent_lines.h"
 #include "zuradev/ui/text/editing/join_lines.h"
 #include "zuradev/ui/text/editing/undo_redo.h"
 
@@ -72,6 +73,38 @@ TEST_F(Typing, JoinsLines)
         { "«a\n b»\nc\nd", { joinLines }, "«a b» c\nd" },
         { "|a|\nb\n|c\nd", { joinLines }, "a |b\nc |d" },
     });
+}
+
+TEST_F(Typing, OpensAFoldBeforeItsLinesAreEdited)
+{
+    const Operation in = with(indent, L"\t"), inOrder = with(reindent, true, false);
+    const struct
+    {
+        const char* before;
+        SelectionRegion fold;
+        Operation edit;
+        const char* after;
+        bool isOpened;
+    } cases[] = {
+        { "a {|\n\tb\n}\nc", { 3, 8 }, in, "\ta {|\n\tb\n}\nc", true },
+        { "a {\n\tb\n}|\nc", { 3, 8 }, in, "a {\n\tb\n\t}|\nc", true },
+        { "«a {\n\tb\n}\n»c", { 3, 8 }, unindent, "«a {\nb\n}\n»c", true },
+        { "a {\n\tb\n \t|\nc", { 3, 9 }, inOrder, "a {\n\tb\n\t|\nc", true },
+        { "a {|\n\tb\n}\nc", { 3, 8 }, joinLines, "a {|b\n}\nc", true },
+        { "a {\n\tb\n}|\nc", { 3, 8 }, joinLines, "a {\n\tb\n} |c", true },
+        { "«a\n»b {\n}", { 5, 7 }, in, "\t«a\n»b {\n}", false },
+        { "a {\n}\n|b", { 3, 5 }, in, "a {\n}\n\t|b", false },
+        { "a {b}|", { 3, 4 }, in, "\ta {b}|", false },
+        { "a {\n\tb\n\t|\nc", { 3, 8 }, inOrder, "a {\n\tb\n\t|\nc", false },
+    };
+    for (const auto& c : cases)
+    {
+        view_fixture f(c.before);
+        f.view->fold(c.fold);
+        run(f, { c.edit });
+        EXPECT_EQ(f.marked(), c.after);
+        EXPECT_EQ(f.view->foldedRegions().empty(), c.isOpened) << c.before;
+    }
 }
 
 TEST_F(Typing, IsOneStepOfUndoThatComesBackIntoSight)
