@@ -33,8 +33,8 @@ void add_snippets(const TextBufferView& view, std::vector<command_t>* out)
     if (!SnippetManager::alive() || view.selectionSet().empty())
         return;
     std::vector<Snippet*> snippets;
-    SnippetManager::instance()->extractSnippets(typingScope(view.buffer()->storage(), view.selectionSet().front().b),
-                                                &snippets);
+    const int64_t caret = view.selectionSet().front().b;
+    SnippetManager::instance()->extractSnippets(wordScope(view.buffer()->storage(), { caret, caret }), &snippets);
     for (const Snippet* snippet : snippets)
         out->push_back(make_entry("Snippet: " + toUtf8(snippet->description), "insert_snippet", "name",
                                   toUtf8(snippet->fileName)));

@@ -5,6 +5,7 @@
 #include "tests/support/source_tree.h"
 #include "tests/support/view_fixture.h"
 #include "zuradev/ui/completion/automatic_popup.h"
+#include "zuradev/ui/completion/completed_word.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/indent_lines.h"
 #include "zuradev/ui/text/editing/selection_expansion.h"
@@ -17,6 +18,7 @@
 #include "zuradev/ui/text/style/styler_manager.h"
 #include "zuradev/ui/text/syntax/new_syntax.h"
 #include "zuradev/ui/text/syntax/syntax_manager.h"
+#include "zuradev/ui/text/token/typing_scope.h"
 
 #include <gmock/gmock.h>
 
@@ -304,24 +306,30 @@ TEST_F(Languages, CompletionsFitThePlace)
 
     const struct
     {
-        const char *text, *prefix;
+        const char *text, *prefix; // of which the text may hold nothing yet
         std::vector<std::string> insertions;
     } cases[] = {
-        { "|blockq", "blockq", { "<blockquote>$0</blockquote>" } },
-        { "<|blockq", "blockq", { "blockquote" } },
+        { "blockq|", "blockq", { "<blockquote>$0</blockquote>" } },
+        { "<p>|</p>", "blockq", { "<blockquote>$0</blockquote>" } },
+        { "<blockq|", "blockq", { "blockquote" } },
         { "<|\n", "blockq", { "blockquote" } },
         { "a </| b", "blockq", { "blockquote" } },
         { "<|>", "blockq", { "blockquote" } },
         { "<|/>", "blockq", { "blockquote" } },
         { "<|, b", "blockq", { "blockquote" } },
-        { "<script>|blockq", "blockq", {} },
-        { "<style>a { |z-in }", "z-in", { "z-index: $0;" } },
-        { "<style>a { top: |z-in }", "z-in", {} },
+        { "<p><|</p>", "blockq", { "blockquote" } },
+        { "<script>blockq|", "blockq", {} },
+        { "<script>|</script>", "blockq", {} },
+        { "<style>a { z-in| }", "z-in", { "z-index: $0;" } },
+        { "<style>a {|}", "z-in", { "z-index: $0;" } },
+        { "<style>a { top: z-in| }", "z-in", {} },
     };
     for (auto& c : cases)
     {
         std::vector<completion_loader::completion> found;
-        completions.extract_completions(c.prefix, scope_at_caret(open("a.html", c.text)), &found);
+        const view_fixture f = open("a.html", c.text);
+        const SelectionRegion typed = word_region_before(f.view, f.view->selectionSet().front().b);
+        completions.extract_completions(c.prefix, wordScope(f.buffer->storage(), typed), &found);
         std::vector<std::string> insertions;
         for (const auto& [trigger, contents] : found)
             insertions.push_back((contents.empty() ? trigger : contents).str());

@@ -52,12 +52,14 @@ TEST_F(CommandPalette, OffersWhatAppliesToTheDocument)
     add_command(
         &f.application_commands, "disabled", [](const value&) {}, [](const value&) { return false; });
     SnippetManager::instance()->attachSnippets({
-        { L"Packages/User/c", makeSnippet({ L"Loop", L"for", L"Packages/User/c", L"", L"source.c - comment" }) },
+        { L"Packages/User/c",
+          makeSnippet({ L"Loop", L"for", L"Packages/User/c", L"", L"source.c - comment - string" }) },
         { L"Packages/User/p", makeSnippet({ L"Snake", L"def", L"Packages/User/p", L"", L"source.python" }) },
     });
     const installed_loader loader(f.services);
-    f.open("a.c", "// c\n");
+    f.open("a.c", "// c\n\"d\"");
     f.shown.run("move_to {'to': 'eof'}");
+    f.shown.run("move_to {'to': 'hardbol'}");
 
     const auto expected =
         ElementsAre("[alpha]", "Build: Build", "Build: Run", "In C", "Snippet: Loop", "Syntax: Build Output",
@@ -76,7 +78,7 @@ TEST_F(CommandPalette, OffersWhatAppliesToTheDocument)
     f.shown.type("loop");
     f.shown.key("enter");
     drain_main_queue();
-    EXPECT_EQ(f.marked(), "// c\nfor|");
+    EXPECT_EQ(f.marked(), "// c\nfor|\"d\"");
 }
 
 TEST_F(CommandPalette, ShowsTheKeyAndRunsTheCommandOnTheDocument)

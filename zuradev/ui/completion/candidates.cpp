@@ -67,7 +67,7 @@ private:
     }
 
     // Asked anew each time, since a plugin may have changed the grammar, whose scopes go with it.
-    NameStack scope() const { return typingScope(view->buffer()->storage(), caret - std::ssize(prefix)); }
+    NameStack scope() const { return wordScope(view->buffer()->storage(), { caret - std::ssize(prefix), caret }); }
 
     bool all_carets_follow_prefix() const
     {

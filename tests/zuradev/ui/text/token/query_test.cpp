@@ -102,6 +102,19 @@ TEST_F(Query, TypingAtTheEndIsLikeTypingBeforeALineFeed)
     EXPECT_EQ(scopeText(typingScope(storage, 2)), "source.x keyword ");
 }
 
+TEST_F(Query, AWordHasTheScopeOfItsFirstLetterAlsoBeforeThatIsTyped)
+{
+    for (const std::wstring& text : { L""s, L"a \"b\" # c\n\n{ \"d\" }"s })
+        for (int64_t position = 0; position <= std::ssize(text); ++position)
+        {
+            setText(text);
+            const std::string expected = scopeText(wordScope(storage, { position, position })).str();
+            storage.insertCharacters(position, L"x");
+            EXPECT_EQ(scopeText(wordScope(storage, { position, position + 1 })), expected) << position;
+            EXPECT_EQ(storage.name(position), expected) << position;
+        }
+}
+
 TEST_F(Query, ExtentOfAScope)
 {
     EXPECT_EQ(storage.extractScope(0, false), SelectionRegion(0, 0));
