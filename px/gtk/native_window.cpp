@@ -232,6 +232,17 @@ void take_focus_from_others(px_window_t* window)
         gdk_window_focus(native, time);
 }
 
+// A pop-up may come by itself, as completions do, when somebody has just opened a menu.
+void keep_below_menus(GdkWindow* popup)
+{
+    GtkWidget* lowest = nullptr;
+    for (GtkWidget* menu = gtk_grab_get_current(); GTK_IS_MENU(menu);
+         menu = gtk_menu_shell_get_parent_shell(GTK_MENU_SHELL(menu)))
+        lowest = menu;
+    if (lowest)
+        gdk_window_restack(popup, gtk_widget_get_window(gtk_widget_get_toplevel(lowest)), false);
+}
+
 void show(px_window_t* window, bool with_focus)
 {
     const window_share keep = window->shared_from_this();
@@ -248,6 +259,8 @@ void show(px_window_t* window, bool with_focus)
         gdk_window_raise(native);
     else
         gtk_widget_show(widget);
+    if (window->has(px_window_popup))
+        keep_below_menus(native);
 }
 
 } // namespace

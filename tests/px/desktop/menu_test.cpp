@@ -7,6 +7,7 @@
 #include "tests/px/desktop/recording_window.h"
 
 #include <X11/extensions/XInput2.h>
+#include <gdk/gdkx.h>
 
 #include <map>
 
@@ -105,6 +106,18 @@ point screen_corner(GtkWidget* widget)
 double bottom_of(GtkWidget* widget)
 {
     return screen_corner(widget).y + gtk_widget_get_allocated_height(widget);
+}
+
+// The number of windows below that of the widget, which the window manager does not look after.
+ptrdiff_t height_on_desktop(GtkWidget* widget)
+{
+    Window root = 0, parent = 0, *list = nullptr;
+    unsigned count = 0;
+    XQueryTree(gdk_x11_get_default_xdisplay(), gdk_x11_get_default_root_xwindow(), &root, &parent, &list, &count);
+    const c_ptr<Window, XFree> windows(list);
+    return std::find(list, list + count,
+                     gdk_x11_window_get_xid(gtk_widget_get_window(gtk_widget_get_toplevel(widget)))) -
+           list;
 }
 
 void point_at_item(GtkWidget* menu, int index)
@@ -424,6 +437,25 @@ TEST_F(Menu, TheWindowHearsOfAFocusThatLeftWhileAMenuWasOpen)
         xdotool("key Escape");
     });
     EXPECT_TRUE(window->wait_for(px_event_type::focus_lost));
+}
+
+TEST_F(Menu, IsCoveredByNoPopUpWindow)
+{
+    const auto expect_in_front = [](GtkWidget* menu) {
+        recording_window popup({ 50, 50 }, px_window_popup);
+        popup.show();
+        EXPECT_GT(height_on_desktop(menu), height_on_desktop(popup.get()->view));
+    };
+    xdotool("key alt+f r");
+    ASSERT_TRUE(menu_shows({ "a_b.txt" }));
+    expect_in_front(gtk_menu_shell_get_parent_shell(GTK_MENU_SHELL(open_menu())));
+    xdotool("key Escape Escape");
+
+    pop_up(file_items, [&] {
+        ASSERT_TRUE(menu_shows(file_lines));
+        expect_in_front(open_menu());
+        xdotool("key Escape");
+    });
 }
 
 TEST_F(Menu, ItsWindowMayCloseAtAnyMoment)
