@@ -155,6 +155,7 @@ TEST_F(Languages, CompletionsOpenInCodeAlsoOnTheLastLine)
         { "a.c", "int alp|", true },         { "a.cpp", "// alp|", false },
         { "a.js", "/* alp|", false },        { "a.sh", "# alp|", false },
         { "Makefile", "# alp|", false },     { "a.css", "/* alp|", false },
+        { "a.py", "alp|'b'", true },         { "a.html", "<script>alp|</script>", true },
     };
     for (const auto& c : cases)
         for (const std::string rest : { "", "\n" })

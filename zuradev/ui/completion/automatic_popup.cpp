@@ -19,17 +19,13 @@ bool is_between_words(const TextBuffer& buffer, wchar_t c)
            buffer.options.wordSeparators.find(c) != std::wstring::npos;
 }
 
-bool types_in(const TextBuffer& buffer, int64_t caret, const std::string& selector)
-{
-    return match_selector(selector, scopeText(typingScope(buffer.storage(), caret)));
-}
-
+// The word has the scope of what has been typed of it. Behind the caret another may begin.
 bool is_typing_a_word(const SP<TextBufferView>& view, wchar_t typed, int64_t caret)
 {
     const TextBuffer& buffer = *view->buffer();
     return !is_between_words(buffer, typed) && !(typed >= L'0' && typed <= L'9') &&
            is_between_words(buffer, buffer.character(caret)) &&
-           types_in(buffer, caret, view_setting<std::string>(view, "auto_complete_selector"));
+           buffer.matchSelector(caret - 1, view_setting<std::string>(view, "auto_complete_selector"));
 }
 
 // With a popup, Tab would take a completion and not go on to the next field.
@@ -41,12 +37,15 @@ bool tab_must_stay_free(const SP<TextBufferView>& view)
 
 bool is_trigger(const SP<TextBufferView>& view, wchar_t typed, int64_t caret)
 {
+    const auto types_in = [&](const std::string& selector) {
+        return match_selector(selector, scopeText(typingScope(view->buffer()->storage(), caret)));
+    };
     return std::ranges::any_of(view_setting<value_array>(view, "auto_complete_triggers"), [&](const value& trigger) {
         std::wstring characters;
         std::string selector;
         return trigger.is_map() && get_child(trigger.as_map(), "characters", &characters) &&
                characters.find(typed) != std::wstring::npos &&
-               (!get_child(trigger.as_map(), "selector", &selector) || types_in(*view->buffer(), caret, selector));
+               (!get_child(trigger.as_map(), "selector", &selector) || types_in(selector));
     });
 }
 
