@@ -377,7 +377,7 @@ void pass_focus_on(GtkWindow* closing, GtkWindow* next)
     if (!native)
         return;
     GdkDisplay* display = gdk_display_get_default();
-    if (has_focus_of_server(closing) || (closing == g_next_window && must_wait_for_focus()))
+    if (must_wait_for_focus() ? closing == g_next_window : has_focus_of_server(closing))
     {
         gdk_x11_display_error_trap_push(display); // it need not be in sight
         XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,

@@ -8,7 +8,6 @@
 #include "px/gtk/input_method.h"
 #include "px/gtk/keyboard.h"
 #include "px/gtk/menu_bar.h"
-#include "px/gtk/modal_dialog.h"
 #include "px/gtk/run_loop.h"
 #include "px/gtk/window_canvas.h"
 #include "px/gtk/window_cursor.h"
@@ -33,7 +32,7 @@ namespace
 // Never destroyed: the handlers of windows that are still open at the end have nothing left to talk to.
 auto& g_open_windows = *new std::vector<window_share>;
 uint64_t g_focus_serial = 0;
-auto& g_last_focus_lost = *new std::pair<std::weak_ptr<px_window_t>, int64_t>;
+uint64_t g_focus_serial_elsewhere = 0; // since when the windows of other programs have had the focus
 
 template <class Visitor>
 void for_each_open_window(Visitor visit)
@@ -104,24 +103,6 @@ std::unique_ptr<window_canvas> make_canvas(px_window_t* window)
     return make_cairo_canvas(window);
 }
 
-// The focus leaves one window and enters the next in the same moment.
-void take_focus(px_window_t* window)
-{
-    constexpr int64_t moment_ms = 100;
-    make_current_window(window);
-    const auto& [loser, time] = g_last_focus_lost;
-    if (loser.lock().get() != window && time_now_milliseconds() - time < moment_ms)
-        window->focus_came_from = loser;
-}
-
-// A dialog gives it back to the same window.
-void lose_focus(px_window_t* window)
-{
-    g_last_focus_lost = { window->weak_from_this(), time_now_milliseconds() };
-    if (!modal_dialog::is_one_open())
-        window->focus_came_from.reset();
-}
-
 // They keep the others waiting, and would make the one that somebody has turned to look dead.
 void end_modal_runs_behind(const px_window_t* focused)
 {
@@ -136,11 +117,9 @@ void on_focus_change(px_window_t* window, bool gained)
         return;
     if (gained)
     {
-        take_focus(window);
+        make_current_window(window);
         end_modal_runs_behind(window);
     }
-    else
-        lose_focus(window);
     window->pointer->focus_changed();
     window->input->focus_changed();
     deliver_event(window, { gained ? px_event_type::focus_gained : px_event_type::focus_lost });
@@ -176,6 +155,32 @@ std::optional<unsigned long> cardinal_property(GdkWindow* owner, const char* nam
     return *reinterpret_cast<unsigned long*>(data);
 }
 
+// The window manager knows it best: GDK also tells of a loss when somebody has only grabbed the keyboard for a moment,
+// and of none when the focus leaves during that.
+GdkFilterReturn follow_focus_elsewhere(GdkXEvent* native, GdkEvent*, void*)
+{
+    const XEvent& event = *static_cast<const XEvent*>(native);
+    if (event.type != PropertyNotify || event.xproperty.atom != gdk_x11_get_xatom_by_name("_NET_ACTIVE_WINDOW"))
+        return GDK_FILTER_CONTINUE;
+    G_GNUC_BEGIN_IGNORE_DEPRECATIONS // nothing else asks the window manager
+        const c_ptr<GdkWindow, g_object_unref>
+            active(gdk_screen_get_active_window(gdk_screen_get_default()));
+    G_GNUC_END_IGNORE_DEPRECATIONS
+    if (active && gdk_window_get_window_type(active.get()) == GDK_WINDOW_FOREIGN)
+        g_focus_serial_elsewhere = ++g_focus_serial;
+    return GDK_FILTER_CONTINUE;
+}
+
+void watch_focus_elsewhere()
+{
+    GdkWindow* const root = gdk_get_default_root_window();
+    const int events = gdk_window_get_events(root);
+    // Only once: during a drag GDK has selected more than it says here, and would no longer find new windows.
+    if (!(events & GDK_PROPERTY_CHANGE_MASK))
+        gdk_window_set_events(root, GdkEventMask(events | GDK_PROPERTY_CHANGE_MASK));
+    gdk_window_add_filter(root, follow_focus_elsewhere, nullptr); // once, however often it is called
+}
+
 bool is_in_sight(px_window_t* window)
 {
     GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
@@ -197,7 +202,8 @@ void end_window(px_window_t* window, px_window_close_event_t how)
     if (window->modal)
         window->modal->loop.stop();
     window->input->disconnect();
-    if (const window_share next = if_open(window->focus_came_from); next && is_in_sight(next.get()))
+    px_window_t* const next = get_current_window();
+    if (next && next->focus_serial > g_focus_serial_elsewhere && is_in_sight(next))
         pass_focus_on(window->toplevel, next->toplevel);
     gtk_widget_destroy(GTK_WIDGET(window->toplevel));
 }
@@ -355,6 +361,7 @@ px_window_t* px_create_window(px_window_event_handler* handler, px_window_t* par
         return nullptr;
     g_window_hooks = { pre_paint_all, pre_sleep_all, show_typing };
     install_event_gate();
+    watch_focus_elsewhere();
 
     px_window_t* window = g_open_windows.emplace_back(std::make_shared<px_window_t>(handler, flags)).get();
     apply_style(window, parent);

@@ -46,9 +46,8 @@ struct px_window_t : std::enable_shared_from_this<px_window_t>
 
     std::vector<recti> dirty_rects; // not yet handed to the canvas
     bool focused = false;
-    uint64_t focus_serial = 0;                  // highest for the window that had the focus last
-    std::weak_ptr<px_window_t> focus_came_from; // null unless it was another of these windows
-    modal_run* modal = nullptr;                 // while px_run_modal_window waits
+    uint64_t focus_serial = 0;  // highest for the window that had the focus last
+    modal_run* modal = nullptr; // while px_run_modal_window waits
 };
 
 using window_share = std::shared_ptr<px_window_t>;

@@ -66,7 +66,8 @@ protected:
     }
 
     // Moves there and waits until the window's answer is on its way to the source.
-    void hover(int x, int y)
+    void hover(int x, int y) { hover(*window, x, y); }
+    static void hover(const recording_window& over, int x, int y)
     {
         int motions = 0;
         const auto count = +[](GSignalInvocationHint*, guint, const GValue*, gpointer counter) -> gboolean {
@@ -78,7 +79,7 @@ protected:
         for (int step : { 1, 0 })
         {
             motions = 0;
-            xdotool(window->move_to(x + step, y));
+            xdotool(over.move_to(x + step, y));
             EXPECT_TRUE(run_until([&] { return motions > 0; }));
         }
         g_signal_remove_emission_hook(signal, hook);
@@ -274,6 +275,21 @@ TEST_F(DragAndDrop, TextMovesWithinAWindowUnlessItIsRefused)
         EXPECT_EQ(dropped, "grüß dich");
     }
     EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
+}
+
+TEST_F(DragAndDrop, AWindowThatOpensMeanwhileTakesTheText)
+{
+    std::optional<recording_window> next;
+    const auto user = [&] {
+        next.emplace();
+        next->on_drag = window->on_drag;
+        px_show_window_without_focus(*next);
+        EXPECT_TRUE(run_until([&] { return !next->frames.empty(); }));
+        hover(*next, 40, 30);
+        xdotool("mouseup 1");
+    };
+    EXPECT_EQ(drag_out(copy_or_move, user), px_drag_copy);
+    EXPECT_EQ(dropped, "grüß dich");
 }
 
 TEST_F(DragAndDrop, ACancelledDragMovesNothingAndFreesThePointer)

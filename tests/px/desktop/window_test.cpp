@@ -4,6 +4,8 @@
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/log_capture.h"
 
+#include <gdk/gdkx.h>
+
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -19,6 +21,14 @@ std::string property_of(const recording_window& window, const char* name)
 {
     settle();
     return run_command("xprop -id " + window.id() + ' ' + name);
+}
+
+std::string focused_window()
+{
+    Window focused = 0;
+    int revert_to = 0;
+    XGetInputFocus(gdk_x11_get_default_xdisplay(), &focused, &revert_to);
+    return std::to_string(focused);
 }
 
 // As the button in the title bar does, through the window manager.
@@ -177,6 +187,51 @@ TEST_F(Windows, FocusMovesOnlyWhenAskedFor)
     EXPECT_EQ(get_current_window(), first.get());
     px_hide_window(first);
     EXPECT_TRUE(first.wait_for(px_event_type::focus_lost, 2));
+}
+
+TEST_F(Windows, AClosedOneGivesTheFocusStraightToTheOneBefore)
+{
+    recording_window before, window;
+    before.show();
+    window.show();
+    // The window manager's menu has the keyboard meanwhile.
+    xdotool("key alt+space");
+    ASSERT_TRUE(window.wait_for(px_event_type::focus_lost));
+    xdotool("key Escape");
+    ASSERT_TRUE(window.wait_for(px_event_type::focus_gained));
+
+    px_destroy_window(window);
+    EXPECT_EQ(focused_window(), before.id()); // at once: no window manager has been asked
+}
+
+TEST_F(Windows, AClosedOneLeavesTheFocusToTheNewOneThatIsAboutToGetIt)
+{
+    recording_window before, window, next;
+    before.show();
+    window.show();
+    px_show_window(next);
+    px_destroy_window(window);
+    EXPECT_TRUE(next.wait_for(px_event_type::focus_gained));
+    EXPECT_THAT(before.events_of(px_event_type::focus_gained), IsEmpty());
+}
+
+TEST_F(Windows, AClosedOneLeavesTheFocusToAnotherProgramThatHadItBefore)
+{
+    recording_window first, window;
+    first.show();
+    window.show();
+    const c_ptr<Display, XCloseDisplay> program(XOpenDisplay(nullptr));
+    const Window other = XCreateSimpleWindow(program.get(), DefaultRootWindow(program.get()), 0, 0, 200, 100, 0, 0, 0);
+    XMapWindow(program.get(), other);
+    XFlush(program.get());
+    ASSERT_TRUE(window.wait_for(px_event_type::focus_lost));
+    // With the keyboard, which the window manager has while the choice is made.
+    xdotool("key alt+Tab");
+    ASSERT_TRUE(window.wait_for(px_event_type::focus_gained));
+
+    px_destroy_window(window);
+    EXPECT_TRUE(run_until([&] { return focused_window() == std::to_string(other); }));
+    EXPECT_THAT(first.events_of(px_event_type::focus_gained), IsEmpty());
 }
 
 TEST_F(Windows, KnowWhetherTheyAreOnTheCurrentDesktop)
