@@ -68,6 +68,31 @@ bool is_listing(GtkWindow* dialog)
                                            gdk_window_get_cursor(gtk_widget_get_window(GTK_WIDGET(dialog))));
 }
 
+// Two windows with a text each.
+struct two_windows
+{
+    two_windows()
+    {
+        window.input_client = &text;
+        other.input_client = &other_text;
+        other.show();
+        window.show();
+    }
+
+    // For a "q" that is typed in the window.
+    void on_q(const std::function<void()>& act)
+    {
+        window.on_event = [=](const px_event_t& event) {
+            if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
+                act();
+            return true;
+        };
+    }
+
+    plain_text text, other_text;
+    recording_window other, window; // which has the focus at first
+};
+
 std::vector<std::string> presses(std::vector<std::string> log)
 {
     std::erase_if(log, [](const std::string& line) { return !line.starts_with("down "); });
@@ -480,13 +505,9 @@ TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
     };
     for (const auto& c : cases)
     {
-        recording_window other, window;
-        plain_text text, other_text;
-        window.input_client = &text;
-        other.input_client = &other_text;
-        other.show();
+        two_windows desk;
+        recording_window &other = desk.other, &window = desk.window;
         run_shell("xdotool windowmove --sync " + other.id() + " 700 500");
-        window.show();
         recording_window& next = c.to_other_window ? other : window;
         const std::string turn = (c.to_other_window ? " windowfocus --sync " + next.id() : "") +
                                  (c.by_click ? next.move_to(20, 20) + "click 1" : "");
@@ -503,56 +524,43 @@ TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
         press("key q");
         EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "down d") == 1; }));
         EXPECT_EQ(presses(next.log), c.received);
-        EXPECT_EQ(text.str(), c.to_other_window ? "a" : "");
+        EXPECT_EQ(desk.text.str(), c.to_other_window ? "a" : "");
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
 }
 
 TEST_F(Dialogs, WhatIsTypedInSeveralWindowsAroundAQuestionArrivesInEach)
 {
-    plain_text text, other_text;
-    recording_window other, window;
-    window.input_client = &text;
-    other.input_client = &other_text;
-    other.show();
-    window.show();
-    const std::string next = " windowfocus --sync " + other.id(), back = " windowfocus --sync " + window.id();
-    window.on_event = [&](const px_event_t& event) {
-        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
-            return true;
+    two_windows desk;
+    const std::string next = " windowfocus --sync " + desk.other.id(), back = " windowfocus --sync " + desk.window.id();
+    desk.on_q([&] {
         run_shell("xdotool key a" + next + " key b" + back + " key c");
         user_does({ [&] { press("key d" + next + " sleep 0.1 key e Escape f"); } });
-        px_show_message(window, "News");
-        return true;
-    };
+        px_show_message(desk.window, "News");
+    });
     press("key q");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "up f") > 0; }));
-    EXPECT_EQ(text.str(), "a");
-    EXPECT_THAT(presses(window.log), ElementsAre("down q", "down c", "down d"));
-    EXPECT_THAT(presses(other.log), ElementsAre("down b", "down e", "down f"));
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.other.log, "up f") > 0; }));
+    EXPECT_EQ(desk.text.str(), "a");
+    EXPECT_THAT(presses(desk.window.log), ElementsAre("down q", "down c", "down d"));
+    EXPECT_THAT(presses(desk.other.log), ElementsAre("down b", "down e", "down f"));
     EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
 }
 
 TEST_F(Dialogs, AfterOneTheKeysGoWhereTheFocusIs)
 {
-    recording_window other, window;
-    other.show();
-    window.show();
-    window.on_event = [&](const px_event_t& event) {
-        if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
-            return true;
-        run_shell("xdotool windowfocus --sync " + other.id() + " key a");
+    two_windows desk;
+    desk.on_q([&] {
+        run_shell("xdotool windowfocus --sync " + desk.other.id() + " key a");
         user_does({ keys("Escape") });
-        px_show_message(window, "News");
-        px_bring_to_front(window); // as an answer does that opens a file
-        return true;
-    };
+        px_show_message(desk.window, "News");
+        px_bring_to_front(desk.window); // as an answer does that opens a file
+    });
     press("key q");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "down a") > 0 && !is_pressing(); }));
-    EXPECT_TRUE(run_until([&] { return px_has_input_focus(window); }));
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.other.log, "down a") > 0 && !is_pressing(); }));
+    EXPECT_TRUE(run_until([&] { return px_has_input_focus(desk.window); }));
     press("key b");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down b") > 0; }));
-    EXPECT_THAT(presses(other.log), ElementsAre("down a"));
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.window.log, "down b") > 0; }));
+    EXPECT_THAT(presses(desk.other.log), ElementsAre("down a"));
 }
 
 TEST_F(Dialogs, WhatIsTypedAtSeveralIsForTheTextsBehindThem)
@@ -619,29 +627,21 @@ TEST_F(Dialogs, AMessageComesAlongToTheWindowThatGetsTheFocus)
 {
     for (const bool had_turned : { false, true })
     {
-        plain_text text, other_text;
-        recording_window other, window;
-        window.input_client = &text;
-        other.input_client = &other_text;
-        other.show();
-        window.show();
-        recording_window &first = had_turned ? other : window, &next = had_turned ? window : other;
-        window.on_event = [&](const px_event_t& event) {
-            if (event.type != px_event_type::key || !event.key.pressed || event.key.key != 'q')
-                return true;
+        two_windows desk;
+        recording_window &first = had_turned ? desk.other : desk.window, &next = had_turned ? desk.window : desk.other;
+        desk.on_q([&] {
             if (had_turned)
-                run_shell("xdotool windowfocus --sync " + other.id());
+                run_shell("xdotool windowfocus --sync " + first.id());
             user_does({ [&] { press("key a windowfocus " + next.id() + " key b sleep 0.1 key c Escape d"); } });
-            px_show_message(window, "News");
-            return true;
-        };
+            px_show_message(desk.window, "News");
+        });
         press("key q");
         EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; })) << had_turned;
         std::vector<std::string> received = presses(next.log);
         std::erase(received, "down q");
         EXPECT_THAT(received, ElementsAre("down b", "down c", "down d"));
         EXPECT_EQ(std::ranges::count(first.log, "down b"), 0);
-        EXPECT_EQ(text.str(), had_turned ? "" : "a");
+        EXPECT_EQ(desk.text.str(), had_turned ? "" : "a");
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
 }
