@@ -1,5 +1,6 @@
 #include "zuradev/ui/control/scroll_anchor.h"
 
+#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -9,21 +10,49 @@ namespace
 
 constexpr char anchor_key[] = "scroll_position";
 
+// Folding moves the rows, but leaves each its text.
+LayoutInfo wrapping_of(const SP<TextBufferView>& view)
+{
+    LayoutInfo info = view->layoutInfo();
+    info.folds = nullptr;
+    return info;
+}
+
+// At an offset where a row wraps, this is the next one.
+double row_place(const SP<TextBufferView>& view, int64_t row_start)
+{
+    return view->pointToView(row_start, 0).y;
+}
+
 } // namespace
 
 void scroll_anchor::set(const SP<TextBufferView>& view, point position)
 {
-    const int64_t line_start = beginningOfHardLine(view, view->viewToPoint(position));
+    // Without a size the view does not know its rows. The position then counts from the start of the text.
+    const bool has_rows = view->viewport.height > 0;
+    const int64_t row_start = has_rows ? view->viewToPoint({ 0, position.y + calc_room_above_text(view) }) : 0;
+    const int64_t line_start = beginningOfHardLine(view, row_start);
     tracked_offset = position - view->pointToView(line_start);
+    wrapping = wrapping_of(view);
+    characters_before = row_start - line_start;
+    height_before = position.y - row_place(view, row_start);
     view->selection()->auxSelection(anchor_key) = { .regions = SelectionSet({ line_start, line_start }),
                                                     .flags = AuxSelection::StayAtInsertPoint,
                                                     .beyondUndo = true };
 }
 
-point scroll_anchor::position(const SP<TextBufferView>& view) const
+point scroll_anchor::position(const SP<TextBufferView>& view)
 {
     const AuxSelection* line = view->selection()->findAuxSelection(anchor_key);
     if (!line || line->regions.empty())
         return view->renderTranslation();
-    return view->pointToView(line->regions.back().begin()) + tracked_offset;
+    const int64_t line_start = line->regions.back().begin();
+    const point line_place = view->pointToView(line_start);
+    if (LayoutInfo present = wrapping_of(view); wrapping != present)
+    {
+        const int64_t row_start = std::min(line_start + characters_before, endOfHardLine(view, line_start));
+        tracked_offset.y = row_place(view, row_start) + height_before - line_place.y;
+        wrapping = std::move(present);
+    }
+    return line_place + tracked_offset;
 }

@@ -2,19 +2,24 @@
 
 #include "base/ref_counted.h"
 #include "px/geometry.h"
+#include "zuradev/ui/text/layout/layout_info.h"
 
 class TextBufferView;
 
 // Ties a scroll position to the line of text that lies there, so that the line keeps its place on the screen when text
-// above it is edited, or when the font or the width changes.
+// above it is edited, or when the font or the width changes. When the line wraps anew, the same text stays at the top.
 class scroll_anchor
 {
 public:
     void set(const SP<TextBufferView>& view, point position);
 
     // Until it is set, where the view is.
-    point position(const SP<TextBufferView>& view) const;
+    point position(const SP<TextBufferView>& view);
 
 private:
     point tracked_offset; // from the start of the line, which the view keeps as a named region
+    LayoutInfo wrapping;  // in which that is so
+    // They tell the offset in another one.
+    int64_t characters_before = 0; // from the start of the line to that of the row at the position
+    double height_before = 0;      // from the top of that row
 };

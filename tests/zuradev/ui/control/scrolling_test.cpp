@@ -128,16 +128,18 @@ TEST_F(Scrolling, MayBeAskedForBeforeTheControlHasASize)
     editing_services services;
     for (const bool past_end : { true, false })
     {
-        const auto text = make_sp<zuradev_text_control>(make_sp<TextBuffer>(fromUtf8(numbered_lines(100))),
+        const std::string wrapping_lines = numbered_lines(100, std::string(100, 'x'));
+        const auto text = make_sp<zuradev_text_control>(make_sp<TextBuffer>(fromUtf8(wrapping_lines)),
                                                         text_control_init_data{ services.loader() });
-        text->view->options(make_sp<settings>(value_map{ { "font_face", "#Null" }, { "scroll_past_end", past_end } }));
+        text->view->options(make_sp<settings>(
+            value_map{ { "font_face", "#Null" }, { "scroll_past_end", past_end }, { "word_wrap", true } }));
         const auto area = make_sp<scroll_area_control>(text, text.get());
         area->stick_to_top = area->stick_to_bottom = false;
 
-        text->view->setTranslation({ 0, 500 }, false);
+        text->view->setTranslation({ 0, 1500 }, false);
         area->set_bounds({ 0, 0, 400, 300 });
         area->update_layout();
-        EXPECT_EQ(text->view->renderTranslation(), (point{ 0, 500 })) << past_end;
+        EXPECT_EQ(text->view->renderTranslation(), (point{ 0, 1500 })) << past_end;
     }
 }
 
