@@ -6,7 +6,6 @@
 #include "base/path.h"
 #include "base/real_folder.h"
 #include "px/detail/c_ptr.h"
-#include "px/gtk/early_keys.h"
 #include "px/gtk/file_dialog.h"
 
 using side_arrows = question_keys::side_arrows;
@@ -17,7 +16,7 @@ constexpr char cancel_label[] = "_Cancel";
 
 GtkWindow* parent_for(px_window_t* window)
 {
-    return toplevel_of(window ? window : window_for_keys());
+    return toplevel_of(window ? window : get_current_window());
 }
 
 // Alt and its letter press a button at any time. "C" is that of "Cancel".

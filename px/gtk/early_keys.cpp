@@ -59,12 +59,6 @@ void run_due_requests()
     }
 }
 
-// Null for dialogs.
-px_window_t* next_window()
-{
-    return g_next_window ? window_of(gtk_widget_get_window(GTK_WIDGET(g_next_window))) : nullptr;
-}
-
 bool must_wait_for_focus()
 {
     // After slow work the news of the focus may be waiting too.
@@ -72,8 +66,8 @@ bool must_wait_for_focus()
         (time_now_milliseconds() < g_focus_deadline || gdk_events_pending()))
         return true;
     // Another program may have got the focus. What was typed before is for the new window all the same.
-    px_window_t *const next = next_window(), *const current = get_current_window();
-    if (next && !(current && current->focused))
+    px_window_t* const next = window_awaiting_focus();
+    if (next && std::ranges::none_of(open_windows(), [](const window_share& w) { return w->focused; }))
         make_current_window(next);
     g_clear_weak_pointer(&g_next_window);
     return false;
@@ -230,7 +224,7 @@ std::vector<event_ptr> take_events_so_far(GdkDisplay* display)
 // editor has sent it, nobody has turned there.
 auto find_turn(bool is_focus_on_its_way)
 {
-    const px_window_t* const here = window_for_keys();
+    const px_window_t* const here = get_current_window();
     const auto arrives = [=](const event_ptr& e) { return brings_focus(*e) && window_of(e->any.window) == here; };
     const auto turns = [=](const event_ptr& e) {
         return window_of(e->any.window) && (e->type == GDK_BUTTON_PRESS || (brings_focus(*e) && !arrives(e)));
@@ -360,15 +354,9 @@ void await_focus(GtkWindow* window)
     await_focus(window, gtk_widget_get_mapped(GTK_WIDGET(window)) ? focus_patience_ms : window_patience_ms);
 }
 
-bool is_focus_awaited(GtkWindow* window)
+px_window_t* window_awaiting_focus()
 {
-    return window == g_next_window;
-}
-
-px_window_t* window_for_keys()
-{
-    px_window_t* const next = next_window();
-    return next ? next : get_current_window();
+    return g_next_window ? window_of(gtk_widget_get_window(GTK_WIDGET(g_next_window))) : nullptr;
 }
 
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)

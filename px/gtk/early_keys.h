@@ -33,9 +33,8 @@ void run_after_early_keys(std::function<void()> request);
 
 // The window has asked for the focus. Until it has that, keys still reach the one before it.
 void await_focus(GtkWindow* window);
-bool is_focus_awaited(GtkWindow* window);
-// The one that has the focus, or is about to get it from the editor.
-px_window_t* window_for_keys();
+// Null for none, and for a dialog.
+px_window_t* window_awaiting_focus();
 // For a window that is about to close. If it has the focus, or is about to get it, that goes straight to the other one,
 // and the keys that are on their way go with it; while a window manager makes up its mind they would be lost.
 void pass_focus_on(GtkWindow* closing, GtkWindow* next);

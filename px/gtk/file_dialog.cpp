@@ -107,7 +107,7 @@ void keep_focus_on_click(GtkDialog* dialog, int response)
 
 file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action, const_substring folder)
     : modal_dialog(gtk_file_chooser_dialog_new(title, nullptr, action, "_Cancel", GTK_RESPONSE_CANCEL, nullptr),
-                   toplevel_of(window ? window : window_for_keys()))
+                   toplevel_of(window ? window : get_current_window()))
 {
     const auto on_response = +[](GtkDialog* dialog, int response, file_dialog* self) {
         if (response > 0 && !self->take_answer(response))

@@ -225,8 +225,8 @@ void connect_toplevel(px_window_t* window)
 
 void take_focus_from_others(px_window_t* window)
 {
-    const px_window_t* before = window_for_keys();
-    if (before && before != window && (before->focused || is_focus_awaited(before->toplevel)))
+    const px_window_t* before = get_current_window();
+    if (before && before != window && (before->focused || before == window_awaiting_focus()))
         await_focus(window->toplevel);
 
     GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
@@ -305,6 +305,8 @@ window_share if_open(const std::weak_ptr<px_window_t>& window)
 
 px_window_t* get_current_window()
 {
+    if (px_window_t* const next = window_awaiting_focus())
+        return next;
     const auto last = std::ranges::max_element(g_open_windows, {}, &px_window_t::focus_serial);
     return last != g_open_windows.end() && (*last)->focus_serial ? last->get() : nullptr;
 }

@@ -56,7 +56,8 @@ using window_share = std::shared_ptr<px_window_t>;
 std::vector<window_share> open_windows();
 // Null when the window has closed.
 window_share if_open(const std::weak_ptr<px_window_t>& window);
-// The window that has the focus, or had it last. Null when there is none.
+// The window for keys: the one that is about to get the focus from the editor, or else that has it or had it last.
+// Null when there is none.
 px_window_t* get_current_window();
 // For one that was to get it.
 void make_current_window(px_window_t* window);

@@ -29,7 +29,7 @@ bool is_typing(const event_ptr& key)
 question_keys::question_keys(GtkWindow* question, side_arrows arrows) : question(question), arrows(arrows)
 {
     g_question = this;
-    if (px_window_t* window = window_for_keys())
+    if (px_window_t* window = get_current_window())
         behind = window->weak_from_this();
     follow_text();
     // Behind a file dialog there is nothing to turn to.

@@ -87,7 +87,7 @@ void window_pointer::focus_changed()
     // time. A click that has waited is as old, but is one of its own: it was made before the editor gave the focus
     // back, or after the pointer had moved on.
     focus_time.reset();
-    if (window->focused && !is_focus_awaited(window->toplevel))
+    if (window->focused && window != window_awaiting_focus())
         focus_time = gdk_x11_get_server_time(gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
