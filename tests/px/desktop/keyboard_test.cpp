@@ -49,6 +49,7 @@ protected:
         use_layout("us");
     }
 
+    // Xdotool puts a key that the layout lacks there only for the moment in which it presses it.
     static void use_layout(const std::string& layout)
     {
         run_command("setxkbmap -option '' " + layout);
@@ -161,7 +162,7 @@ TEST_F(Keyboard, ADeadKeyComposesOneCharacterPastTheBindingsAndMarksNothing)
 
 TEST_F(Keyboard, AShortcutEndsADeadKeyAndHasItsEffect)
 {
-    use_layout("de");
+    use_layout("de -option compose:menu");
     bound_key = 's';
     for (const char* begun : { "dead_acute", "Multi_key apostrophe" })
     {
@@ -272,6 +273,7 @@ TEST_F(Keyboard, KeysWaitOutAHoldAndKeepTheirOrder)
 
 TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
 {
+    use_layout("de");
     text.is_read = false;
     xdotool("type ab");
     EXPECT_THAT(presses(), IsEmpty());
