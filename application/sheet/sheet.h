@@ -47,6 +47,8 @@ public:
     // folder are relative to it. False, with nothing written, for a document without a file whose text is left out.
     virtual bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                                std::map<TextBuffer*, int>* buffer_index) = 0;
+    // Whether the next start may find the text nowhere else.
+    virtual bool has_text_for_session() const = 0;
     // False when the text is too long for a session, so that the user must be asked about it.
     virtual bool fits_in_session() const = 0;
     // To be called before the buffer is given its source.

@@ -70,6 +70,7 @@ public:
     bool can_close_will_prompt() const override;
     bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                        std::map<TextBuffer*, int>* buffer_index) override;
+    bool has_text_for_session() const override;
     bool fits_in_session() const override;
     void read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers) override;
     void post_read_session() override { raise_changed(); }
@@ -77,6 +78,7 @@ public:
 private:
     void set_document(SP<TextBuffer> buffer, const_substring syntax);
     bool is_finished() const;
+    bool is_awaited() const;
     bool save_under(const std::string& path, px_window_t* window);
     bool write_file(px_window_t* window);
 

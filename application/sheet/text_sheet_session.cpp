@@ -25,8 +25,6 @@ value_map buffer_entry(const TextBuffer& buffer, const std::string& file)
         entry["encoding_is_chosen"] = true;
     if (format.encoding != FileEncoding::Undefined)
         set_child(entry, "encoding", fileEncodingDescription(format.encoding));
-    if (has_text_of_its_own(buffer))
-        entry["changed_since"] = buffer.lastSave(); // with which the auto_save_writer finds what it has of the text
     return entry;
 }
 
@@ -54,6 +52,18 @@ bool text_sheet::fits_in_session() const
     return get_buffer().size() <= max_session_characters;
 }
 
+bool text_sheet::has_text_for_session() const
+{
+    return has_text_of_its_own(get_buffer()) || is_awaited();
+}
+
+// Whoever waits for a file may delete it once they hear that it has closed, or that the editor has ended. A start then
+// finds out whether they have.
+bool text_sheet::is_awaited() const
+{
+    return !on_close.empty() && !get_file_path().empty() && !is_dirty() && get_buffer().size() > 0 && fits_in_session();
+}
+
 bool text_sheet::write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                                std::map<TextBuffer*, int>* buffer_index)
 {
@@ -64,19 +74,14 @@ bool text_sheet::write_session(value_map* entry, const_substring base_folder, va
     const std::string file = base_folder.empty() ? path : make_relative_path(base_folder, path).str();
     const auto [indexed, is_first] = buffer_index->try_emplace(&get_buffer(), int(buffer_index->size()));
     if (is_first)
-    {
         buffers->push_back(buffer_entry(get_buffer(), file));
-        if (kept == unsaved_texts::included && has_text_of_its_own(get_buffer()))
-            add_text(get_buffer(), &buffers->back().as_map());
-    }
-    // Once told that it has closed, whoever waits for it may delete its file. A look at that shows whether they have.
-    // Auto saves come without such news.
-    const bool is_awaited = !on_close.empty() && kept != unsaved_texts::kept_apart;
-    if (is_awaited && is_finished() && !path.empty() && get_buffer().size() > 0)
+    value_map& document = (*buffers)[size_t(indexed->second)].as_map();
+    const bool has_text = kept == unsaved_texts::left_out ? is_awaited() : has_text_for_session();
+    if (has_text && !document.contains("changed_since"))
     {
-        value_map& entry_of_document = (*buffers)[size_t(indexed->second)].as_map();
-        add_text(get_buffer(), &entry_of_document);
-        entry_of_document["file_is_gone"] = true;
+        document["changed_since"] = get_buffer().lastSave(); // with which the auto_save_writer finds what it has of it
+        if (kept != unsaved_texts::kept_apart)
+            add_text(get_buffer(), &document);
     }
 
     (*entry)["type"] = "text";

@@ -27,7 +27,8 @@ value_map describe_text(const TextBuffer& buffer)
         keys["file_folder"] = file->folder;
     if (file->holdsUnreadBytes())
         keys["holds_unread_bytes"] = true;
-    if (file->isGone() && !buffer.isEdited())
+    // The file has the text, or had it before it went, and a start looks at it. A scratch text never counts as edited.
+    if (!buffer.isEdited() && !buffer.scratch)
         keys["file_is_gone"] = true;
     return keys;
 }

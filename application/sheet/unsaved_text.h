@@ -1,4 +1,4 @@
-// What a session holds of a text that no file has.
+// What a session holds of a text that the next start may find nowhere else.
 #pragma once
 
 #include "base/string_buffer.h"

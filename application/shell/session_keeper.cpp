@@ -1,7 +1,6 @@
 #include "application/shell/session_keeper.h"
 
 #include "application/sheet/text_sheet.h"
-#include "application/sheet/unsaved_text.h"
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
 #include "base/guarded.h"
@@ -42,7 +41,7 @@ std::vector<const TextBuffer*> unsaved_texts(const window_list& windows, bool (*
     std::vector<const TextBuffer*> found;
     for (const edit_window* editor : windows.editors())
         for (const sheet* tab : editor->get_sheets())
-            if (has_text_of_its_own(tab->get_buffer()) && is_wanted(*tab))
+            if (tab->has_text_for_session() && is_wanted(*tab))
                 found.push_back(&tab->get_buffer());
     return found;
 }

@@ -175,6 +175,33 @@ TEST_F(Session, WhatHasBeenSavedDoesNotComeBackAfterAKill)
     EXPECT_TRUE(run_until(is_gone, std::chrono::milliseconds(auto_saver::usual_delay_ms / 2)));
 }
 
+TEST_F(Session, AKillCostsNoSavedTextWhoseFileSomebodyWaitedFor)
+{
+    arguments.files = { home.write("piped", "precious") };
+    start();
+    as_text_sheet(editor().get_selected_sheet(true))->add_on_close([] {});
+    auto_save();
+    EXPECT_TRUE(auto_save_holds("\"precious\""));
+    const value session = parsed(saved(auto_save_file));
+    const auto restored = [&] {
+        edit_window& next = *edit_window::of(windows().new_window(0, ""));
+        next.read_session(session.as_map().at("windows").as_vector().front().as_map());
+        finish_reading(next);
+        return SP<edit_window>(&next);
+    };
+    const auto comes_back_as = [&](const std::string& tab, const std::wstring& text) {
+        const SP<edit_window> next = restored();
+        return run_until(
+            [&] { return describe_tabs(*next) == tab && next->get_selected_sheet(true)->get_buffer().str() == text; });
+    };
+    EXPECT_TRUE(comes_back_as("[piped]", L"precious"));
+    home.write("piped", "by another program");
+    EXPECT_TRUE(comes_back_as("[piped]", L"by another program"));
+    std::filesystem::remove(home / "piped");
+    EXPECT_TRUE(comes_back_as("[piped*]", L"precious"));
+    EXPECT_THAT(dialogs.shown, IsEmpty());
+}
+
 TEST_F(Session, ATextThatIsTooLongForItIsAskedAbout)
 {
     arguments.files = { home.write("small.txt", ""), home.write("large.txt", std::string(4'194'304, '\n')) };

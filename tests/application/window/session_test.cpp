@@ -139,10 +139,6 @@ TEST_F(Session, ASavedTextOutlivesAFileThatSomebodyWaitsFor)
         EXPECT_EQ(texts_of(without), lines{ "|precious" });
         std::filesystem::rename(f.files / "away", f.files / "piped");
     }
-
-    // An auto save tells nobody, and need not copy the text time and again.
-    const value_map auto_save = session_of(*f.editor, edit_window::open_files_for_auto_save);
-    EXPECT_FALSE(auto_save.at("buffers").as_vector().front().as_map().contains("contents"));
 }
 
 TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
