@@ -249,7 +249,10 @@ void app_loader::restore_session()
     for (saved_session* used : { &auto_save_session, &session })
     {
         if (!used->complaint.empty())
+        {
             reportError(used->complaint);
+            windows->auto_save_required_now(); // the file has another name now, also when most of it has come back
+        }
         *used = {};
     }
 

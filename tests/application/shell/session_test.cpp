@@ -137,6 +137,9 @@ TEST_F(Session, WhatHasAnUnknownFormIsKeptAndNamed)
                                            HasSubstr("/Session.corvane_session.damaged")));
     for (const char* name : { auto_save_file, session_file })
         EXPECT_THAT(saved((std::string(name) + ".damaged").c_str()), HasSubstr("precious"));
+    // Nor does a kill soon after the start cost the rest.
+    const auto has_rest = [&] { return saved(auto_save_file).find("\"older\"") != std::string::npos; };
+    EXPECT_TRUE(run_until(has_rest, std::chrono::milliseconds(auto_saver::usual_delay_ms / 2)));
 }
 
 TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
