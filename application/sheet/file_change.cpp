@@ -2,8 +2,8 @@
 
 #include "zuradev/ui/text/buffer/file_reader.h"
 
+#include <cerrno>
 #include <chrono>
-#include <unistd.h>
 
 namespace
 {
@@ -33,6 +33,14 @@ bool is_growing(const char* path, const file_info& now)
     return was_written_lately(now) && (now.size == 0 || isBeingWritten(path));
 }
 
+// Only an attempt tells: some files do not open whatever their rights say. A reload would fail, and the next look would
+// begin another.
+bool is_closed_to_user(const char* path)
+{
+    uint64_t size = 0;
+    return !open_regular_file(path, &size) && errno == EACCES;
+}
+
 } // namespace
 
 file_response response_to(file_state file, text_state text)
@@ -44,7 +52,7 @@ file_state examine_change(const char* path, const file_info& known, const std::o
 {
     if (isSameState(known, now.value_or(file_info())))
         return file_state::as_read;
-    if (!now || euidaccess(path, R_OK) != 0)
+    if (!now || is_closed_to_user(path))
         return file_state::gone;
     return is_growing(path, *now) ? file_state::growing : file_state::changed;
 }

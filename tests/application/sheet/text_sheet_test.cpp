@@ -1,3 +1,4 @@
+#include "application/sheet/file_change.h"
 #include "application/sheet/file_source.h"
 #include "tests/support/as_plain_user.h"
 #include "tests/support/editor_fixture.h"
@@ -8,10 +9,12 @@
 #include "ui/widgets/scroll_bar_control.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -405,6 +408,16 @@ TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
     EXPECT_EQ(f.tabs(), "[a.txt]");
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
     EXPECT_THAT(f.services.shown_errors(), IsEmpty());
+}
+
+// Otherwise each return to its window would read it again, and show the error again.
+TEST_F(TextSheet, TakesAFileForOneThatCannotBeReadWhateverItsRightsSay)
+{
+    const as_plain_user user;
+    const char* const memory_of_init = "/proc/1/maps";
+    if (access(memory_of_init, R_OK) != 0 || std::ifstream(memory_of_init).is_open())
+        GTEST_SKIP() << "the first process is this user's own";
+    EXPECT_EQ(examine_change(memory_of_init, file_info(), examineFile(memory_of_init)), file_state::gone);
 }
 
 TEST_F(TextSheet, FollowsWhatTheEditorItselfWritesAlsoBehindOtherTabs)
