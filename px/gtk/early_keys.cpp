@@ -361,20 +361,24 @@ px_window_t* window_awaiting_focus()
 
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
-    GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr;
-    if (!native)
-        return;
     GdkDisplay* display = gdk_display_get_default();
-    if (must_wait_for_focus() ? closing == g_next_window : has_focus_of_server(closing))
+    const bool has_keys = must_wait_for_focus() ? closing == g_next_window : has_focus_of_server(closing);
+    if (has_keys && next)
     {
+        GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(next));
         gdk_x11_display_error_trap_push(display); // it need not be in sight
         XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,
                        gdk_x11_get_server_time(native));
         gdk_x11_display_error_trap_pop_ignored(display);
         await_focus(next);
     }
+    const auto is_for_nobody = [=](const event_ptr& event) {
+        return has_keys && !next && is_key(*event) && !window_of(event->any.window);
+    };
+    std::erase_if(g_early_input, is_for_nobody);
     // Until the server has moved the focus, it sends keys to the window that closes. GDK drops them with that, unless
     // it has read them before.
     for (const event_ptr& event : take_events_so_far(display))
-        gdk_display_put_event(display, event.get());
+        if (!is_for_nobody(event))
+            gdk_display_put_event(display, event.get());
 }

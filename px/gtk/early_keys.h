@@ -35,6 +35,7 @@ void run_after_early_keys(std::function<void()> request);
 void await_focus(GtkWindow* window);
 // Null for none, and for a dialog.
 px_window_t* window_awaiting_focus();
-// For a window that is about to close. If it has the focus, or is about to get it, that goes straight to the other one,
-// and the keys that are on their way go with it; while a window manager makes up its mind they would be lost.
+// For a window or dialog that is about to close. If it has the focus, or is about to get it, that goes straight to the
+// next one, and the keys that are on their way go with it; while a window manager makes up its mind they would be lost.
+// When there is no next one, they were typed for another program, and no window gets them.
 void pass_focus_on(GtkWindow* closing, GtkWindow* next);

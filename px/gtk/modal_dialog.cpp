@@ -62,7 +62,8 @@ void leave_screen(GtkDialog* dialog)
 {
     if (!gtk_widget_get_visible(GTK_WIDGET(dialog)))
         return;
-    pass_focus_on(GTK_WINDOW(dialog), gtk_window_get_transient_for(GTK_WINDOW(dialog)));
+    if (GtkWindow* parent = gtk_window_get_transient_for(GTK_WINDOW(dialog)))
+        pass_focus_on(GTK_WINDOW(dialog), parent);
     gtk_widget_hide(GTK_WIDGET(dialog));
     // Now, since the caller may be busy for a while.
     gdk_display_flush(gdk_display_get_default());

@@ -14,10 +14,10 @@
 #include "px/gtk/window_placement.h"
 #include "px/gtk/window_pointer.h"
 #include "px/gtk/window_signals.h"
+#include "px/gtk/window_stack.h"
 
 #include <gdk/gdkx.h>
 
-#include <optional>
 #include <utility>
 
 struct modal_run
@@ -32,7 +32,6 @@ namespace
 // Never destroyed: the handlers of windows that are still open at the end have nothing left to talk to.
 auto& g_open_windows = *new std::vector<window_share>;
 uint64_t g_focus_serial = 0;
-uint64_t g_focus_serial_elsewhere = 0; // since when the windows of other programs have had the focus
 
 template <class Visitor>
 void for_each_open_window(Visitor visit)
@@ -142,52 +141,6 @@ void connect_focus(px_window_t* window)
     });
 }
 
-std::optional<unsigned long> cardinal_property(GdkWindow* owner, const char* name)
-{
-    guchar* data = nullptr;
-    int length = 0;
-    if (!owner || !gdk_property_get(owner, gdk_atom_intern(name, false), gdk_atom_intern("CARDINAL", false), 0, 4,
-                                    false, nullptr, nullptr, &length, &data))
-        return std::nullopt;
-    const c_ptr<guchar, g_free> owned(data);
-    if (size_t(length) < sizeof(long))
-        return std::nullopt;
-    return *reinterpret_cast<unsigned long*>(data);
-}
-
-// The window manager knows it best: GDK also tells of a loss when somebody has only grabbed the keyboard for a moment,
-// and of none when the focus leaves during that.
-GdkFilterReturn follow_focus_elsewhere(GdkXEvent* native, GdkEvent*, void*)
-{
-    const XEvent& event = *static_cast<const XEvent*>(native);
-    if (event.type != PropertyNotify || event.xproperty.atom != gdk_x11_get_xatom_by_name("_NET_ACTIVE_WINDOW"))
-        return GDK_FILTER_CONTINUE;
-    G_GNUC_BEGIN_IGNORE_DEPRECATIONS // nothing else asks the window manager
-        const c_ptr<GdkWindow, g_object_unref>
-            active(gdk_screen_get_active_window(gdk_screen_get_default()));
-    G_GNUC_END_IGNORE_DEPRECATIONS
-    if (active && gdk_window_get_window_type(active.get()) == GDK_WINDOW_FOREIGN)
-        g_focus_serial_elsewhere = ++g_focus_serial;
-    return GDK_FILTER_CONTINUE;
-}
-
-void watch_focus_elsewhere()
-{
-    GdkWindow* const root = gdk_get_default_root_window();
-    const int events = gdk_window_get_events(root);
-    // Only once: during a drag GDK has selected more than it says here, and would no longer find new windows.
-    if (!(events & GDK_PROPERTY_CHANGE_MASK))
-        gdk_window_set_events(root, GdkEventMask(events | GDK_PROPERTY_CHANGE_MASK));
-    gdk_window_add_filter(root, follow_focus_elsewhere, nullptr); // once, however often it is called
-}
-
-bool is_in_sight(px_window_t* window)
-{
-    GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
-    return native && gdk_window_is_visible(native) && !(gdk_window_get_state(native) & GDK_WINDOW_STATE_ICONIFIED) &&
-           px_is_window_on_current_desktop_space(window);
-}
-
 void end_window(px_window_t* window, px_window_close_event_t how)
 {
     const window_share open = if_open(window->weak_from_this());
@@ -202,9 +155,8 @@ void end_window(px_window_t* window, px_window_close_event_t how)
     if (window->modal)
         window->modal->loop.stop();
     window->input->disconnect();
-    px_window_t* const next = get_current_window();
-    if (next && next->focus_serial > g_focus_serial_elsewhere && is_in_sight(next))
-        pass_focus_on(window->toplevel, next->toplevel);
+    if (!window->has(px_window_popup))
+        pass_focus_on(window->toplevel, toplevel_of(next_in_sight(window)));
     gtk_widget_destroy(GTK_WIDGET(window->toplevel));
 }
 
@@ -363,7 +315,6 @@ px_window_t* px_create_window(px_window_event_handler* handler, px_window_t* par
         return nullptr;
     g_window_hooks = { pre_paint_all, pre_sleep_all, show_typing };
     install_event_gate();
-    watch_focus_elsewhere();
 
     px_window_t* window = g_open_windows.emplace_back(std::make_shared<px_window_t>(handler, flags)).get();
     apply_style(window, parent);
@@ -419,14 +370,6 @@ void px_show_window_without_focus(px_window_t* window)
 void px_hide_window(px_window_t* window)
 {
     gtk_widget_hide(GTK_WIDGET(window->toplevel));
-}
-
-bool px_is_window_on_current_desktop_space(px_window_t* window)
-{
-    constexpr uint32_t all_desktops = 0xFFFFFFFF;
-    const auto own = cardinal_property(gtk_widget_get_window(GTK_WIDGET(window->toplevel)), "_NET_WM_DESKTOP");
-    const auto current = cardinal_property(gdk_get_default_root_window(), "_NET_CURRENT_DESKTOP");
-    return !own || !current || own == current || uint32_t(*own) == all_desktops;
 }
 
 int px_run_modal_window(px_window_t* window)

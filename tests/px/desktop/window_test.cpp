@@ -3,6 +3,7 @@
 #include "px/main_queue.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/shell.h"
 
 #include <gdk/gdkx.h>
 
@@ -232,6 +233,30 @@ TEST_F(Windows, AClosedOneLeavesTheFocusToAnotherProgramThatHadItBefore)
     px_destroy_window(window);
     EXPECT_TRUE(run_until([&] { return focused_window() == std::to_string(other); }));
     EXPECT_THAT(first.events_of(px_event_type::focus_gained), IsEmpty());
+}
+
+TEST_F(Windows, WhatIsTypedWhileOneClosesReachesNoneThatIsOutOfSight)
+{
+    recording_window hidden, window;
+    hidden.show();
+    xdotool("windowminimize --sync " + hidden.id());
+    window.show();
+    std::optional<recording_window> closing_too;
+    closing_too.emplace();
+    window.on_event = [&](const px_event_t& event) {
+        if (event.type == px_event_type::key && event.key.key == 'q' && event.key.pressed)
+        {
+            run_shell("xdotool key a b");
+            closing_too.reset(); // and the keys have been read
+            px_destroy_window(window);
+        }
+        return true;
+    };
+    xdotool("key q");
+    EXPECT_THAT(hidden.log, testing::Not(Contains("down a")));
+
+    xdotool("windowactivate --sync " + hidden.id() + " key c");
+    EXPECT_THAT(hidden.log, Contains("down c"));
 }
 
 TEST_F(Windows, KnowWhetherTheyAreOnTheCurrentDesktop)
