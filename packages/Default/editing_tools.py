@@ -31,8 +31,13 @@ def select(view, regions):
 
 
 def unfold(view, regions):
-    """Opens the folds that hide a part of these, any iterable. What a command changes must be in sight."""
-    if view.folded_regions() and view.unfold(list(regions)):
+    """Opens the folds that hide a part of these, any iterable, so that what a command changes can be seen. A caret in
+    sight stays there, and otherwise nothing scrolls."""
+    if not view.folded_regions():
+        return
+    visible = view.visible_region()
+    was_in_sight = any(visible.contains(region.b) for region in view.sel())
+    if view.unfold(list(regions)) and was_in_sight:
         view.show(view.sel(), False)
 
 

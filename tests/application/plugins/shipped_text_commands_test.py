@@ -150,6 +150,21 @@ def test_what_changes_is_in_sight(window):
         view.unfold(Region(0, view.size()))
 
 
+def test_opening_a_fold_scrolls_only_after_a_caret_in_sight(window):
+    view = window.new_file(0, CPP)
+    for before, stays in [
+        ("|a {\n" + "b;\n" * 500 + "}", True),
+        ("«a {\n" + "b;\n" * 500 + "}\n" + "c;\n" * 500 + "»", True),
+        ("a {\n" + "b;\n" * 500 + "}|\n" + "c;\n" * 500, False),
+    ]:
+        fill(view, before).fold(Region(3, 1505))
+        view.set_viewport_position((0, 0), False)
+        yield wait()
+        view.run_command("comment")
+        equal((view.folded_regions(), view.viewport_position()[1] == 0), ([], stays))
+        yield wait(lambda: stays or view.visible_region().contains(view.sel()[0].b))
+
+
 def test_marks(window):
     view = fill(window.new_file(), "a|\nb|")
     for step, after in [

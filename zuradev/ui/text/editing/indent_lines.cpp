@@ -92,6 +92,7 @@ void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
     if (buffer.isReadOnly())
         return;
     const ScopedAction action("", view->buffer());
+    const bool wasInSight = isAnyCaretInSight(view);
     const bool onlyCarets = allSelectionsEmpty(view);
     const bool wholeDocument = !singleLine && onlyCarets && view->selectionSet().size() == 1;
     const SelectionSet selection = wholeDocument ? SelectionSet({ 0, buffer.size() }) : view->selectionSet();
@@ -119,4 +120,6 @@ void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
         changed.add({ start, line.b + shift });
     }
     unfoldLines(view, changed);
+    if (wasInSight)
+        translateViewToShowSelection(view, false);
 }

@@ -6,6 +6,7 @@
 #include "zuradev/ui/text/editing/region_edits.h"
 #include "zuradev/ui/text/editing/region_mapping.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -34,6 +35,7 @@ void joinLines(const SP<TextBufferView>& view)
     if (buffer.isReadOnly())
         return;
     const ScopedAction action("", view->buffer());
+    const bool wasInSight = isAnyCaretInSight(view);
     view->mutableSelectionSet() = mapRegions(view->selectionSet(), [&](SelectionRegion region) {
         return region.empty() ? withCaret(region, false, endOfHardLine(view, region.b)) : region;
     });
@@ -45,4 +47,6 @@ void joinLines(const SP<TextBufferView>& view)
             joinAt(view, line.b);
     for (const SelectionRegion line : lastToFirst(selectedLines(view)))
         buffer.eraseCharacters(whiteSpaceAround(view, line.b));
+    if (wasInSight)
+        translateViewToShowSelection(view, false);
 }

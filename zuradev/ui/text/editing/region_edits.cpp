@@ -17,8 +17,7 @@ void unfoldLines(const SP<TextBufferView>& view, const SelectionSet& lines)
     std::vector<SelectionRegion> lineFeeds;
     for (const SelectionRegion line : lines)
         lineFeeds.insert(lineFeeds.end(), { { line.a - 1, line.a }, { line.b, line.b + 1 } });
-    if (view->unfold(lineFeeds))
-        translateViewToShowSelection(view, false);
+    view->unfold(lineFeeds);
 }
 
 int64_t typeOver(TextBuffer& buffer, SelectionRegion region, zevur::usubstring text)

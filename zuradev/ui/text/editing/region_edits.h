@@ -6,7 +6,7 @@
 // A copy in the order in which to edit, so that no edit moves a region that is still to come.
 std::vector<SelectionRegion> lastToFirst(const SelectionSet& regions);
 
-// For whoever edits single lines: opens the folds that join one of these to others, and shows the selection.
+// For whoever edits single lines: opens the folds that join one of these to others. It may take carets out of sight.
 void unfoldLines(const SP<TextBufferView>& view, const SelectionSet& lines);
 
 // Inserts the text before the region and then erases that, so that a snippet field which it fills stays open.

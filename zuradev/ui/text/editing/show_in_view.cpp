@@ -125,6 +125,11 @@ bool isInSight(const SP<TextBufferView>& view, SelectionRegion caret)
     return isInside(visibleTextBounds(view), view->pointToView(caret.b, caret.xpos));
 }
 
+bool isAnyCaretInSight(const SP<TextBufferView>& view)
+{
+    return !nearestCaretOutOfSight(view, view->selectionSet());
+}
+
 interval2d visibleTextBounds(const SP<TextBufferView>& view)
 {
     const double margin = view->style().geometry.wordWrap ? 0 : charactersAhead * view->font()->maxCharWidth();

@@ -18,6 +18,7 @@ void translateViewToShowSelectionSet(const SP<TextBufferView>& view, const Selec
 void translateViewToShowSelection(const SP<TextBufferView>& view, bool center);
 
 bool isInSight(const SP<TextBufferView>& view, SelectionRegion caret);
+bool isAnyCaretInSight(const SP<TextBufferView>& view);
 // Where the top of a caret must lie to count as in sight, in view units.
 interval2d visibleTextBounds(const SP<TextBufferView>& view);
 // To the nearer of the top-left and the bottom-right corner.

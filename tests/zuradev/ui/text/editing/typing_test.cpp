@@ -107,6 +107,30 @@ TEST_F(Typing, OpensAFoldBeforeItsLinesAreEdited)
     }
 }
 
+TEST_F(Typing, KeepsACaretInSightWhereAFoldOpens)
+{
+    std::string lines = "\n"; // more than the view has
+    while (lines.size() < 30)
+        lines += "x\n";
+    const struct
+    {
+        std::string before;
+        Operation edit;
+        double top;
+    } cases[] = {
+        { "«(" + lines + "»", joinLines, 0 },
+        { "«(" + lines + rowsOfDigits(20) + "»", joinLines, 0 },
+        { "(" + lines + " \t|", with(reindent, true, false), 160 - 90 },
+    };
+    for (const auto& c : cases)
+    {
+        view_fixture f(c.before);
+        run(f, { fold(1, 1 + int64_t(lines.size())), c.edit });
+        EXPECT_TRUE(f.view->foldedRegions().empty()) << c.before;
+        EXPECT_EQ(f.view->translation(), (point{ 0, c.top })) << c.before;
+    }
+}
+
 TEST_F(Typing, IsOneStepOfUndoThatComesBackIntoSight)
 {
     view_fixture f(rowsOfDigits(50) + "«a»|" + rowsOfDigits(50));
