@@ -2,7 +2,7 @@
 
 import corvane_plugin
 
-from .editing_tools import Change, ChangesText, apply_changes
+from .editing_tools import Change, ChangesText, apply_changes, unfold_at_carets
 
 
 class ChangesCase(ChangesText):
@@ -10,6 +10,7 @@ class ChangesCase(ChangesText):
 
     def run(self, edit):
         selected = list(self.view.sel())
+        unfold_at_carets(self.view, selected)
         changes = [change for region in self.targets(selected) for change in self.changes_in(region)]
         apply_changes(self.view, edit, changes, selected)
 

@@ -41,6 +41,11 @@ def unfold(view, regions):
         view.show(view.sel(), False)
 
 
+def unfold_at_carets(view, selected):
+    """To be called before a look at the text around them, where a fold counts as a part of a word."""
+    unfold(view, (view.line(region) for region in selected if region.empty()))
+
+
 def apply_changes(view, edit, changes, selected):
     """The changes are in the order of the text and do not overlap. What was selected, a list, stays on its text."""
     if not changes:

@@ -3,7 +3,7 @@
 import corvane_plugin
 from corvane import CLASS_WORD_END, CLASS_WORD_START, Region
 
-from .editing_tools import ChangesText, select, unfold
+from .editing_tools import ChangesText, select, unfold_at_carets
 
 
 class TransposeCommand(ChangesText, corvane_plugin.TextCommand):
@@ -13,7 +13,7 @@ class TransposeCommand(ChangesText, corvane_plugin.TextCommand):
     def run(self, edit):
         view = self.view
         regions = list(view.sel())
-        unfold(view, (view.line(region) for region in regions if region.empty()))
+        unfold_at_carets(view, regions)
         selection = []
         untouched_from = 0  # two carets must not swap the same text, and what is selected stays
         for region, following in zip(regions, regions[1:] + [Region(view.size())]):

@@ -143,6 +143,9 @@ def test_what_changes_is_in_sight(window):
         ("ab|cd {\n}", (6, 8), "transpose", "ac|bd {\n}", False),
         ("«a {\n\tb;\n}»", (3, 9), "upper_case", "«A {\n\tB;\n}»", True),
         ("«a» {\n\tb;\n}", (3, 9), "upper_case", "«A» {\n\tb;\n}", False),
+        ("a(\n\tb,\n\tc|)", (2, 8), "upper_case", "a(\n\tb,\n\tC|)", True),
+        ("a|\n\tb,\n\tc", (1, 8), "upper_case", "A|\n\tb,\n\tc", False),
+        ("|a\n\tb,\n\tc", (1, 8), "upper_case", "|A\n\tb,\n\tc", False),
     ]:
         fill(view, before).fold(Region(*fold))
         view.run_command(command)
