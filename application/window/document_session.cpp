@@ -1,12 +1,14 @@
 #include "application/window/document_session.h"
 
 #include "application/project/workspace_copies.h"
+#include "application/sheet/file_change.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
 #include "base/path.h"
 #include "ui/settings/value_conversion.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
+#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 namespace
@@ -56,6 +58,31 @@ FileState restored_state(const value& entry)
     if (get_child(entry, "settings", &options) && get_child(options, "line_ending", &line_ending))
         state.format.lineEndingIsDefault = !lineEndingFromDescription(line_ending, state.format.lineEnding);
     return state;
+}
+
+// Whether the file had the text, and another program has written it since. Then a reload will replace the text.
+bool is_outdated(const value& entry, const_substring base)
+{
+    const_substring file;
+    file_info then;
+    if (!get_child(entry, "file", &file) || !entry.as_map().contains("file_is_gone") ||
+        !get_child(entry, "file_size", &then.size) || !get_child(entry, "file_write_time", &then.mtime))
+        return false;
+    const std::string path = make_full_path(base, file);
+    const file_state now = examine_change(path.c_str(), then, examineFile(path));
+    return now == file_state::changed || now == file_state::growing;
+}
+
+// The view then begins at the start, as in a new file. Bookmarks stay with their lines.
+value_map without_caret(value_map sheet_entry)
+{
+    if (value_map options; get_child(sheet_entry, "settings", &options))
+    {
+        for (const char* place : { "selection", "translation.x", "translation.y" })
+            options.erase(place);
+        sheet_entry["settings"] = std::move(options);
+    }
+    return sheet_entry;
 }
 
 // Null for a document that has neither a file nor a text.
@@ -165,7 +192,8 @@ SP<text_sheet> document_reader::make_sheet(const value& entry)
         (get_child(entry, "buffer", &index) && (!buffers.contains(index) || is_left_out(entries[size_t(index)]))))
         return nullptr;
     SP<text_sheet> made = target.create_text_sheet();
-    made->read_session(entry.as_map(), &buffers);
+    const bool has_old_text = buffers.contains(index) && is_outdated(entries[size_t(index)], base_folder(target));
+    made->read_session(has_old_text ? without_caret(entry.as_map()) : entry.as_map(), &buffers);
     return made;
 }
 

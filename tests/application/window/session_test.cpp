@@ -139,6 +139,14 @@ TEST_F(Session, ASavedTextOutlivesAFileThatSomebodyWaitsFor)
         EXPECT_EQ(texts_of(without), lines{ "|precious" });
         std::filesystem::rename(f.files / "away", f.files / "piped");
     }
+
+    // As git does with the next message. The caret was in another text.
+    f.shown.run("move_to {'to': 'eof'}");
+    const value_map session = session_of(*f.editor, edit_window::open_files_and_contents);
+    f.files.write("piped", "a new one");
+    const edit_window& next = *restore(f, session).editor;
+    EXPECT_TRUE(run_until([&] { return texts_of(next) == lines{ "|a new one" }; }));
+    EXPECT_TRUE(next.get_sheets().front()->get_buffer().canUndo()); // nobody else may have the old one
 }
 
 TEST_F(Session, AnUnsavedTextIsSavedAsItsFileWasWritten)
