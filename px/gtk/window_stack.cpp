@@ -61,6 +61,9 @@ std::vector<native_window> window_stack()
 
 px_window_t* next_in_sight(px_window_t* closing)
 {
+    // A list or a message gives it back, whatever lies between.
+    if (GtkWindow* const parent = gtk_window_get_transient_for(closing->toplevel))
+        return window_of(gtk_widget_get_window(GTK_WIDGET(parent)));
     std::vector<native_window> stack = window_stack();
     if (stack.empty())
         return get_current_window();
@@ -70,8 +73,10 @@ px_window_t* next_in_sight(px_window_t* closing)
         return window.get() != own && is_on_current_desktop(window.get()) && !is_part_of_desktop(window.get()) &&
                !has_atom(window.get(), "_NET_WM_STATE", "_NET_WM_STATE_HIDDEN");
     };
-    // Those beneath it come first. One that has just opened may not be in the stack yet.
-    std::ranges::rotate(stack, std::ranges::find_if(stack, is_own));
+    // Those beneath it come first, and then those above it, the nearest one first.
+    const auto place = std::ranges::find_if(stack, is_own);
+    std::reverse(stack.begin(), place);
+    std::rotate(stack.begin(), place, stack.end());
     const auto next = std::ranges::find_if(stack, is_seen);
     return next != stack.end() ? window_of(next->get()) : nullptr;
 }
