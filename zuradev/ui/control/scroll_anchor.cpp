@@ -1,6 +1,7 @@
 #include "zuradev/ui/control/scroll_anchor.h"
 
 #include "zuradev/ui/control/text_geometry.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/buffer/text_buffer_selection.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -28,12 +29,12 @@ double row_place(const SP<TextBufferView>& view, int64_t row_start)
 
 void scroll_anchor::set(const SP<TextBufferView>& view, point position)
 {
-    // Without a size the view does not know its rows. The position then counts from the start of the text.
+    // Without a size the view does not know its rows. Until it has one, the position counts from the start of the text.
     const bool has_rows = view->viewport.height > 0;
     const int64_t row_start = has_rows ? view->viewToPoint({ 0, position.y + calc_room_above_text(view) }) : 0;
     const int64_t line_start = beginningOfHardLine(view, row_start);
     tracked_offset = position - view->pointToView(line_start);
-    wrapping = wrapping_of(view);
+    wrapping = has_rows ? std::optional(wrapping_of(view)) : std::nullopt;
     characters_before = row_start - line_start;
     height_before = position.y - row_place(view, row_start);
     view->selection()->auxSelection(anchor_key) = { .regions = SelectionSet({ line_start, line_start }),
@@ -48,9 +49,17 @@ point scroll_anchor::position(const SP<TextBufferView>& view)
         return view->renderTranslation();
     const int64_t line_start = line->regions.back().begin();
     const point line_place = view->pointToView(line_start);
+    if (!wrapping)
+    {
+        const point asked_for = line_place + tracked_offset;
+        if (view->viewport.height > 0)
+            set(view, asked_for);
+        return asked_for;
+    }
     if (LayoutInfo present = wrapping_of(view); wrapping != present)
     {
-        const int64_t row_start = std::min(line_start + characters_before, endOfHardLine(view, line_start));
+        // The line may have been split since, so this may lie in one of those behind it.
+        const int64_t row_start = std::min(line_start + characters_before, view->buffer()->size());
         tracked_offset.y = row_place(view, row_start) + height_before - line_place.y;
         wrapping = std::move(present);
     }

@@ -25,13 +25,31 @@ protected:
         f.reset("");
         for (int line = 0; line < 5; ++line)
             f.buffer->insertCharacters(0, L'\t' + random_words(1 + random.below(200)) + L'\n');
-        scroll_to(0);
         story.clear();
+        scroll_before_there_is_a_size();
+    }
+
+    double random_place() { return double(random.below(size_t(f.view->viewExtents().y))); }
+
+    void scroll_before_there_is_a_size()
+    {
+        f.resize(400, 100);
+        const double y = random_place();
+        f.resize(0, 0);
+        anchor.set(f.view, { 0, y });
+        f.resize(400, 100);
+        EXPECT_EQ(anchor.position(f.view).y, y);
+        note_text_at(y);
     }
 
     void scroll_to(double y)
     {
         anchor.set(f.view, { 0, y });
+        note_text_at(y);
+    }
+
+    void note_text_at(double y)
+    {
         top = f.view->viewToPoint({ 0, y + f.view->style().geometry.linePaddingTop });
         distance = f.view->pointToView(top, 0).y - y;
         story += " scroll to " + std::to_string(y);
@@ -64,6 +82,28 @@ protected:
         scroll_to(before);
     }
 
+    // In the paragraph at the top or at its ends, without another change of the text.
+    void split_or_join()
+    {
+        const int64_t from = std::max<int64_t>(beginningOfHardLine(f.view, top) - 1, 0);
+        int64_t place = from + int64_t(random.below(size_t(endOfHardLine(f.view, top) - from + 1)));
+        while (place > from && !std::iswspace(f.buffer->character(place)))
+            --place;
+        const wchar_t present = f.buffer->character(place);
+        if (present != ' ' && present != '\n')
+            return;
+        story += (present == ' ' ? " split " : " join ") + std::to_string(place);
+        f.buffer->insertCharacters(place, present == ' ' ? L"\n" : L" ");
+        f.buffer->eraseCharacters({ place + 1, place + 2 });
+
+        const LayoutInfo before = f.view->layoutInfo();
+        while (f.view->layoutInfo() == before)
+            wrap_anew();
+        const double y = anchor.position(f.view).y;
+        EXPECT_EQ(y, f.view->pointToView(top, 0).y - distance) << story;
+        scroll_to(y);
+    }
+
     engine_fixture engine;
     random_input random;
     view_fixture f{ "", "{'word_wrap': true}" };
@@ -81,11 +121,12 @@ TEST_F(ScrollAnchor, KeepsTheTextAtTheTop)
         start();
         for (int step = 0; step < 30 && !HasFailure(); ++step)
         {
-            switch (random.below(3))
+            switch (random.below(4))
             {
-            case 0: scroll_to(double(random.below(size_t(f.view->viewExtents().y)))); break;
+            case 0: scroll_to(random_place()); break;
             case 1: wrap_anew(); break;
-            case 2: edit();
+            case 2: split_or_join(); break;
+            case 3: edit();
             }
             ASSERT_EQ(anchor.position(f.view).y, f.view->pointToView(top, 0).y - distance) << story;
         }

@@ -140,6 +140,13 @@ TEST_F(Scrolling, MayBeAskedForBeforeTheControlHasASize)
         area->set_bounds({ 0, 0, 400, 300 });
         area->update_layout();
         EXPECT_EQ(text->view->renderTranslation(), (point{ 0, 1500 })) << past_end;
+
+        {
+            const ScopedAction action("", text->view->buffer());
+            text->view->buffer()->insertCharacters(0, L"new\n");
+        }
+        area->update_layout();
+        EXPECT_EQ(text->view->renderTranslation(), (point{ 0, 1500 + text->view->lineHeight() })) << past_end;
     }
 }
 
