@@ -33,7 +33,7 @@ void scroll_anchor::set(const SP<TextBufferView>& view, point position)
     const bool has_rows = view->viewport.height > 0;
     const int64_t row_start = has_rows ? view->viewToPoint({ 0, position.y + calc_room_above_text(view) }) : 0;
     const int64_t line_start = beginningOfHardLine(view, row_start);
-    tracked_offset = position - view->pointToView(line_start);
+    tracked_offset = { position.x, position.y - view->pointToView(line_start).y };
     wrapping = has_rows ? std::optional(wrapping_of(view)) : std::nullopt;
     characters_before = row_start - line_start;
     height_before = position.y - row_place(view, row_start);
@@ -48,10 +48,10 @@ point scroll_anchor::position(const SP<TextBufferView>& view)
     if (!line || line->regions.empty())
         return view->renderTranslation();
     const int64_t line_start = line->regions.back().begin();
-    const point line_place = view->pointToView(line_start);
+    const double line_place = view->pointToView(line_start).y;
     if (!wrapping)
     {
-        const point asked_for = line_place + tracked_offset;
+        const point asked_for = { tracked_offset.x, line_place + tracked_offset.y };
         if (view->viewport.height > 0)
             set(view, asked_for);
         return asked_for;
@@ -60,8 +60,8 @@ point scroll_anchor::position(const SP<TextBufferView>& view)
     {
         // The line may have been split since, so this may lie in one of those behind it.
         const int64_t row_start = std::min(line_start + characters_before, view->buffer()->size());
-        tracked_offset.y = row_place(view, row_start) + height_before - line_place.y;
+        tracked_offset.y = row_place(view, row_start) + height_before - line_place;
         wrapping = std::move(present);
     }
-    return line_place + tracked_offset;
+    return { tracked_offset.x, line_place + tracked_offset.y };
 }

@@ -17,7 +17,7 @@ public:
     point position(const SP<TextBufferView>& view);
 
 private:
-    point tracked_offset;               // from the start of the line, which the view keeps as a named region
+    point tracked_offset;               // y is from the line's place, which the view keeps as a named region
     std::optional<LayoutInfo> wrapping; // in which that is so; none while the view has had no size
     // They tell the offset in another one.
     int64_t characters_before = 0; // from the start of the line to that of the row at the position

@@ -128,9 +128,17 @@ TEST_F(ScrollAnchor, KeepsTheTextAtTheTop)
             case 2: split_or_join(); break;
             case 3: edit();
             }
-            ASSERT_EQ(anchor.position(f.view).y, f.view->pointToView(top, 0).y - distance) << story;
+            ASSERT_EQ(anchor.position(f.view), (point{ 0, f.view->pointToView(top, 0).y - distance })) << story;
         }
     } while (random.has_time());
+}
+
+TEST_F(ScrollAnchor, MovesNothingSidewaysWhenTheLineIsJoinedToTheOneAbove)
+{
+    f.reset("call(a,\nb);\n");
+    anchor.set(f.view, { 0, f.view->pointToView(8, 0).y });
+    f.buffer->eraseCharacters({ 7, 8 });
+    EXPECT_EQ(anchor.position(f.view).x, 0);
 }
 
 } // namespace
