@@ -363,9 +363,9 @@ void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
     GdkDisplay* display = gdk_display_get_default();
     const bool has_keys = must_wait_for_focus() ? closing == g_next_window : has_focus_of_server(closing);
-    if (has_keys && next)
+    // Null for one that has yet to be shown.
+    if (GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr; has_keys && native)
     {
-        GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(next));
         gdk_x11_display_error_trap_push(display); // it need not be in sight
         XSetInputFocus(gdk_x11_display_get_xdisplay(display), gdk_x11_window_get_xid(native), RevertToParent,
                        gdk_x11_get_server_time(native));

@@ -546,6 +546,16 @@ TEST_F(Dialogs, WhatIsTypedInSeveralWindowsAroundAQuestionArrivesInEach)
     EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
 }
 
+TEST_F(Dialogs, MayAskForAWindowThatIsNotYetShown)
+{
+    recording_window window;
+    user_does({ keys("Escape") });
+    px_show_message(window, "News");
+    window.show();
+    xdotool("key a");
+    EXPECT_THAT(window.log, testing::Contains("down a"));
+}
+
 TEST_F(Dialogs, AfterOneTheKeysGoWhereTheFocusIs)
 {
     two_windows desk;
