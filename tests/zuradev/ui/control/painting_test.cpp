@@ -78,6 +78,7 @@ struct endless_source final : BufferSource
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
     bool hasChanged() override { return false; }
+    void forgetRead() override {}
     std::string newFolder() override { return {}; }
     std::string exchangeFolder(const std::string&) override { return {}; }
     bool isGone() const override { return false; }

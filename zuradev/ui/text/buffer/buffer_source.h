@@ -46,6 +46,8 @@ public:
     // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too,
     // and later writes stop the save.
     virtual bool hasChanged() = 0;
+    // The buffer has lost what it last read. From now on the source counts as changed.
+    virtual void forgetRead() = 0;
     // Where a save would go when that is another folder than the one of the text, since a link has changed, and not
     // just the file has moved. Empty otherwise. A later change stops the save.
     virtual std::string newFolder() = 0;

@@ -34,6 +34,7 @@ public:
     bool holdsUnreadBytes() const override { return lostBytes; }
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() override;
+    void forgetRead() override { passedOver = std::exchange(fileInfo, file_info()); }
     std::string newFolder() override;
     bool isGone() const override;
     std::string exchangeFolder(const std::string& other) override;

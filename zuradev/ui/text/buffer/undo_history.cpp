@@ -304,7 +304,11 @@ UndoHistory::Change UndoHistory::travel(UndoStack& from, UndoStack& to)
     // Whoever has gone on typing after the reload is to have that again.
     const auto isOwnEdit = [](const auto& undone) { return undone->isModifying() && !undone->isReload(); };
     if (leadsToAnotherText(group->redoableBefore) && std::ranges::none_of(to, isOwnEdit))
+    {
         to = std::move(group->redoableBefore);
+        if (BufferSource* const source = buffer.source())
+            source->forgetRead(); // which no redo brings back
+    }
     actionDepth_ = 0;
     seal();
     lastChangeByUndo_ |= group->isModifying();

@@ -144,6 +144,22 @@ TEST_F(Reloads, UndoingAReloadBringsBackWhatCouldBeRedone)
     EXPECT_EQ(undone(), L"old");
 }
 
+TEST_F(Reloads, ASaveAsksOnceNoRedoBringsTheReloadBack)
+{
+    openAndUndo();
+    reload("new text");
+    buffer->undo();
+    ASSERT_EQ(redone(), L"xold");
+    EXPECT_FALSE(buffer->save());
+    EXPECT_THAT(questions, ElementsAre(testing::HasSubstr("Has changed on disk")));
+    EXPECT_EQ(dir.read("file"), "new text");
+
+    agrees = true;
+    EXPECT_TRUE(buffer->save());
+    EXPECT_TRUE(buffer->save());
+    EXPECT_EQ(questions.size(), 2u);
+}
+
 TEST_F(Reloads, AReloadCanBeRedoneWhenOnlyTheCaretWouldBeOtherwise)
 {
     open("old");
