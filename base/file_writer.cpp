@@ -41,7 +41,7 @@ bool was_refused()
     return std::ranges::count(refusals, errno) != 0;
 }
 
-// The only way to a file without a name, and to a folder whatever its name.
+// The only way to a file without a name.
 std::string descriptor_path(const unique_fd& file)
 {
     return "/proc/self/fd/" + std::to_string(file.get());
@@ -116,14 +116,13 @@ bool reserve_room(const unique_fd& file, uint64_t size)
 
 file_writer::file_writer(const char* path) : target_path(follow_links(path))
 {
-    begin(!target_path.empty() && hold_folder() &&
+    begin(!target_path.empty() &&
           (open_target(target_path.c_str(), O_NOFOLLOW) || (errno == ENOENT && open_nameless(path))));
 }
 
 file_writer::file_writer(const char* path, not_through_links) : target_path(path)
 {
-    const bool is_open =
-        hold_folder() && (open_target(target_path.c_str(), O_NOFOLLOW) || errno == ENOENT || errno == ELOOP);
+    const bool is_open = open_target(path, O_NOFOLLOW) || errno == ENOENT || errno == ELOOP;
     if (target_status.st_nlink > 1)
         forget_target();
     begin(is_open);
@@ -188,22 +187,6 @@ bool file_writer::commit()
     return target && was_refused() ? copy_into_place() : fail();
 }
 
-std::optional<file_info> file_writer::replaced() const
-{
-    file_info info;
-    return target && stat_file_at(target.get(), "", &info) ? std::optional(info) : std::nullopt;
-}
-
-bool file_writer::hold_folder()
-{
-    target_folder = unique_fd(open(folder_of(target_path).c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
-    // Without /proc, or in a folder too deep for a name, the path itself has to do.
-    std::error_code unknown;
-    if (target_folder && !std::filesystem::read_symlink(descriptor_path(target_folder), unknown).empty())
-        target_path = descriptor_path(target_folder) + '/' + std::filesystem::path(target_path).filename().string();
-    return bool(target_folder);
-}
-
 bool file_writer::open_target(const char* path, int link_flag)
 {
     // A pipe without a reader must not block the opening, but one with a reader may block the writing.
@@ -216,7 +199,7 @@ bool file_writer::open_target(const char* path, int link_flag)
 }
 
 // Links in /proc also lead to pipes, and to files that have lost their names. A file with a name has come there only
-// now, or lies in another folder.
+// now.
 bool file_writer::open_nameless(const char* path)
 {
     if (!open_target(path, 0))
@@ -360,9 +343,7 @@ bool file_writer::copy_into_place()
 
     fail();
     const std::string kept = std::exchange(temporary_path, {});
-    std::error_code unknown;
-    const std::string name = std::filesystem::canonical(kept, unknown);
-    failure_ += " (the new contents are in " + (name.empty() ? kept : name) + ")";
+    failure_ += " (the new contents are in " + kept + ")";
     return false;
 }
 

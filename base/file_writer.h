@@ -3,7 +3,6 @@
 #include "base/file.h"
 
 #include <functional>
-#include <optional>
 #include <string>
 #include <sys/stat.h>
 
@@ -13,9 +12,6 @@
 // followed, and mode, owner and group are kept. Where a rename will not do (several hard links, no regular file, a
 // folder that takes no new file, an owner that cannot be kept) the synced temporary file is copied into the target, and
 // is kept when that fails. A target that cannot be opened for writing is never replaced.
-//
-// The target's folder is opened once, and all else is reached through that: whoever may put a link in the folder's
-// place meanwhile leads nothing away.
 //
 // What is written without being asked for may lie among a stranger's files, where a link could lead the text to any
 // other file. With `not_through_links` a link in the target's place is not followed: the new file replaces it, and also
@@ -49,12 +45,6 @@ public:
     [[nodiscard]] bool prepare();
     [[nodiscard]] bool commit();
 
-    // The file that a commit gives new contents, in its present state. None for a new one.
-    std::optional<file_info> replaced() const;
-    // Where a commit puts it: a path through the open folder, whatever has that folder's name by now. It lasts as long
-    // as this.
-    const std::string& path() const { return target_path; }
-
     bool failed() const { return !failure_.empty(); }
     // Why it failed, for the user.
     const std::string& failure() const { return failure_; }
@@ -63,7 +53,6 @@ public:
 
 private:
     void begin(bool is_open);
-    bool hold_folder();
     bool open_target(const char* path, int link_flag);
     bool open_nameless(const char* path);
     void forget_target();
@@ -80,8 +69,7 @@ private:
     // Takes the reason from errno, and answers false.
     bool fail();
 
-    unique_fd target_folder;
-    std::string target_path; // with links resolved, and through the open folder
+    std::string target_path; // with links resolved
     unique_fd target;        // none for a new file
     struct stat target_status = {};
     std::string temporary_folder;

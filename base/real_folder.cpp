@@ -11,18 +11,12 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// The one name by which the system knows it, also where case is ignored or its path leads through /proc. Empty without
-// /proc.
-fs::path name_of_open(const unique_fd& file)
-{
-    std::error_code failure;
-    return fs::read_symlink("/proc/self/fd/" + std::to_string(file.get()), failure);
-}
-
+// The one name by which the system knows it, also where case is ignored or its path leads through /proc.
 fs::path name_of_folder(const fs::path& path)
 {
-    const fs::path name = name_of_open(unique_fd(open(path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC)));
+    const unique_fd folder(open(path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
     std::error_code failure;
+    const fs::path name = fs::read_symlink("/proc/self/fd/" + std::to_string(folder.get()), failure);
     return name.empty() ? fs::weakly_canonical(path, failure) : name;
 }
 
@@ -43,10 +37,4 @@ std::string real_folder(const std::string& path)
     const bool is_bare_name = !reached.empty() && !reached.has_parent_path();
     const fs::path folder = name_of_folder(is_bare_name ? "." : reached.parent_path());
     return folder.empty() ? fs::path(path).parent_path().string() : seen_from_home(folder);
-}
-
-std::string real_folder_of_open(const unique_fd& file, const std::string& path)
-{
-    const fs::path name = name_of_open(file);
-    return name.empty() ? real_folder(path) : seen_from_home(name.parent_path());
 }

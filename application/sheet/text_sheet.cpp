@@ -83,7 +83,8 @@ std::string folder_for_first_save(const TextBufferView& view)
 }
 
 // Where a save under a chosen name may go without a question, as by real_folder. The user has seen the folder in the
-// dialog, but neither a link in the place of the file nor one that has taken the place of the text's own folder.
+// dialog, and where a file is that was there, but neither a link in the place of a new one nor one that has taken the
+// place of the text's own folder.
 std::string folder_for_new_name(const std::string& path, const TextBufferView& view, FileBufferSource* previous)
 {
     std::string known;
@@ -91,7 +92,7 @@ std::string folder_for_new_name(const std::string& path, const TextBufferView& v
         get_child(view.options()->values, folder_of_strange_text, &known);
     else if (!previous->newFolder().empty())
         known = previous->folder;
-    return known.empty() ? real_folder(branch_path(path).str() + "/.") : known;
+    return known.empty() ? real_folder(file_exists(path.c_str()) ? path : branch_path(path).str() + "/.") : known;
 }
 
 } // namespace

@@ -278,28 +278,6 @@ TEST_F(FileWriter, StaysBelowAFolder)
     EXPECT_EQ(dir.read("file"), "the old contents");
 }
 
-// As when somebody else who may write there swaps folders and links.
-TEST_F(FileWriter, StaysInTheFolderThatItHasOpened)
-{
-    for (const char* name : { "old", "new", "twin" })
-    {
-        dir.write("src/old", "old");
-        fs::create_hard_link(dir.write("src/twin", "old"), dir / "src/other twin");
-        dir.write("elsewhere/"s + name, "foreign");
-        {
-            file_writer writer((dir / "src/" + name).c_str());
-            fs::rename(dir / "src", dir / "away");
-            fs::create_directory_symlink("elsewhere", dir / "src");
-            EXPECT_TRUE(writer.write("text", 4) && writer.commit()) << writer.failure();
-        }
-        EXPECT_EQ(dir.read("away/"s + name), "text");
-        EXPECT_EQ(dir.read("elsewhere/"s + name), "foreign");
-        EXPECT_EQ(std::distance(fs::directory_iterator(dir / "elsewhere"), {}), 1);
-        for (const char* each : { "src", "away", "elsewhere" })
-            fs::remove_all(dir / each);
-    }
-}
-
 TEST_F(FileWriter, KeepsHardLinksTogether)
 {
     fs::create_hard_link(file, dir / "twin");

@@ -79,8 +79,7 @@ struct endless_source final : BufferSource
     void noteUnreadBytes(bool) override {}
     bool hasChanged() override { return false; }
     void forgetRead() override {}
-    std::string newFolder() override { return {}; }
-    std::string exchangeFolder(const std::string&) override { return {}; }
+    std::string newFolder() const override { return {}; }
     bool isGone() const override { return false; }
     std::unique_ptr<OutStream> write() override { return nullptr; }
     void select() override {}

@@ -48,14 +48,11 @@ public:
     virtual bool hasChanged() = 0;
     // The buffer has lost what it last read. From now on the source counts as changed.
     virtual void forgetRead() = 0;
-    // Where a save would go when that is another folder than the one of the text, since a link has changed, and not
-    // just the file has moved. Empty otherwise. A later change stops the save.
-    virtual std::string newFolder() = 0;
+    // Where a save would go when that is another folder than at the last read or save, since a link has changed. Empty
+    // otherwise.
+    virtual std::string newFolder() const = 0;
     // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
     virtual bool isGone() const = 0;
-    // Makes another folder that of the text, and answers the former. Nothing changes, and the answer is empty, when the
-    // given one is empty or already the text's.
-    virtual std::string exchangeFolder(const std::string& other) = 0;
     // Never null: a stream that could not be opened fails to finish.
     virtual std::unique_ptr<OutStream> write() = 0;
 

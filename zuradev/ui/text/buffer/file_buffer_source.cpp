@@ -13,16 +13,6 @@
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/files/wide_path.h"
 
-namespace
-{
-
-bool isSameFile(const file_info& a, const file_info& b)
-{
-    return isSameState(a, b) && a.inode == b.inode && a.device == b.device;
-}
-
-} // namespace
-
 FileBufferSource::FileBufferSource(const std::wstring& path, FileEncoding encoding)
     : path(path), name(zevur::leaf_name(path).str()), encoding_(encoding)
 {}
@@ -69,40 +59,18 @@ bool FileBufferSource::hasChanged()
     return lastSeen && !isSameState(fileInfo, *lastSeen);
 }
 
-std::string FileBufferSource::newFolder()
+std::string FileBufferSource::newFolder() const
 {
-    lastSeenFolder = real_folder(toUtf8(path));
-    // The path may lead elsewhere by now.
-    const std::string target = follow_links(toUtf8(path).c_str());
-    const std::string there = convert_from_native_path(lastSeenFolder) + '/' + leaf_name(target).str();
-    return belongsIn(lastSeenFolder, examineFile(there)) ? "" : lastSeenFolder;
+    const std::string present = real_folder(toUtf8(path));
+    const bool isNamed = convert_from_native_path(present + '/') == branch_path(toUtf8(path)).str() + '/';
+    return folder.empty() || folder == present || isNamed ? "" : present;
 }
 
-std::string FileBufferSource::exchangeFolder(const std::string& other)
+// A file that has gone holds nothing that a save could destroy.
+bool FileBufferSource::isAsLastSeen() const
 {
-    if (other.empty() || other == folder)
-        return {};
-    // An undo brings back the text of another file than the last one, which then cannot vouch for its folder.
-    fileInfo.inode = 0;
-    return std::exchange(folder, other);
-}
-
-// Or its file has moved there, or no link leads there any longer: some programs replace one by a file.
-bool FileBufferSource::belongsIn(const std::string& other, const std::optional<file_info>& file) const
-{
-    const std::string named = branch_path(toUtf8(path)).str() + '/';
-    return folder.empty() || folder == other || convert_from_native_path(other + '/') == named ||
-           (file && isSameFile(fileInfo, *file));
-}
-
-// The target and its folder were opened before, and then a link may have led elsewhere for a moment. A file that has
-// gone holds nothing that a save could destroy.
-bool FileBufferSource::isAsLastSeen(const std::optional<file_info>& target, const std::string& reached) const
-{
-    const auto isKnown = [this](const std::optional<file_info>& file) {
-        return !file || (lastSeen && isSameFile(*lastSeen, *file));
-    };
-    return isKnown(target) && isKnown(examineFile(toUtf8(path))) && real_folder(reached) == lastSeenFolder;
+    const std::optional<file_info> now = examineFile(toUtf8(path));
+    return !now || (lastSeen && isSameState(*lastSeen, *now));
 }
 
 bool FileBufferSource::isGone() const
@@ -114,12 +82,11 @@ std::unique_ptr<OutStream> FileBufferSource::write()
 {
     const auto onWritten = [this](const file_info& written) {
         lostBytes = false;
-        folder = lastSeenFolder;
+        folder = real_folder(toUtf8(path));
         resetChanged(written);
     };
     return std::make_unique<FileOutStream>(
-        toUtf8(path), [this](const auto& target, const auto& reached) { return isAsLastSeen(target, reached); },
-        onWritten);
+        toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
 }
 
 void FileBufferSource::resetChanged(const file_info& written)
@@ -157,7 +124,7 @@ void FileBufferSource::finish_read(ReadData& read)
         return read.buffer->readFinished(std::nullopt);
     if (read.fileInfo && read.error == 0)
     {
-        read.text.formerFolder = source.exchangeFolder(read.folder);
+        source.folder = read.folder;
         source.resetChanged(*read.fileInfo);
     }
     else if (read.fileInfo)

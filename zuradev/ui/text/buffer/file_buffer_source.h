@@ -35,9 +35,8 @@ public:
     void noteUnreadBytes(bool held = true) override { lostBytes = held; }
     bool hasChanged() override;
     void forgetRead() override { passedOver = std::exchange(fileInfo, file_info()); }
-    std::string newFolder() override;
+    std::string newFolder() const override;
     bool isGone() const override;
-    std::string exchangeFolder(const std::string& other) override;
     std::unique_ptr<OutStream> write() override;
     // Takes that state of the file for the one that the buffer knows. The present one may be another program's already:
     // some format a file as soon as it is saved.
@@ -47,7 +46,7 @@ public:
 
     // For the next read. It runs on the main thread while the reader waits, and never after the read was cancelled.
     FirstLineCallback firstLineCallback;
-    // The file when it was last read or saved, without its name. The inode is 0 when the text may be from another.
+    // The file when it was last read or saved, without its name.
     file_info fileInfo;
     // Where the text was read or last saved, as by real_folder; for a new document, where it was begun. Empty when that
     // is not known, and then any will do.
@@ -61,8 +60,7 @@ public:
 
 private:
     static void finish_read(ReadData& read);
-    bool belongsIn(const std::string& other, const std::optional<file_info>& file) const;
-    bool isAsLastSeen(const std::optional<file_info>& target, const std::string& reached) const;
+    bool isAsLastSeen() const;
 
     const std::wstring path;
     const std::wstring name;
@@ -70,6 +68,5 @@ private:
     std::optional<std::wstring> contents;
     FileState contentsState;
     std::optional<file_info> lastSeen; // by hasChanged, and so what a save may replace
-    std::string lastSeenFolder;        // by newFolder, and so where it may write
     bool lostBytes = false;
 };

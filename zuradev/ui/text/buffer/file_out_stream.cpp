@@ -2,7 +2,6 @@
 
 #include "base/file.h"
 #include "px/system_services.h"
-#include "zuradev/ui/text/buffer/file_reader.h"
 
 #include <fcntl.h>
 #include <filesystem>
@@ -44,7 +43,7 @@ bool needsAdministrator(const std::string& path)
 
 } // namespace
 
-FileOutStream::FileOutStream(const std::string& path, MayReplace mayReplace,
+FileOutStream::FileOutStream(const std::string& path, std::function<bool()> mayReplace,
                              std::function<void(const file_info&)> onWritten)
     : writer(std::make_unique<file_writer>(path.c_str())), mayReplace(std::move(mayReplace)),
       onWritten(std::move(onWritten))
@@ -67,8 +66,7 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    overtaken = !(tempPath.empty() ? mayReplace(writer->replaced(), writer->path())
-                                   : mayReplace(examineFile(destPath), destPath));
+    overtaken = !mayReplace();
     if (overtaken || !writer->commit())
         return false;
     file_info written = writer->written();

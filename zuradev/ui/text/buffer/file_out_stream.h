@@ -10,10 +10,10 @@
 class FileOutStream : public OutStream
 {
 public:
-    // The first function is asked right before a file gets its new contents, and told which, if there is one, and by
-    // which path they go there. The second is given the file as it was when it had them.
-    using MayReplace = std::function<bool(const std::optional<file_info>& target, const std::string& reached)>;
-    FileOutStream(const std::string& path, MayReplace mayReplace, std::function<void(const file_info&)> onWritten);
+    // The first function is asked right before the file gets its new contents. The second is given the file as it was
+    // when it had them.
+    FileOutStream(const std::string& path, std::function<bool()> mayReplace,
+                  std::function<void(const file_info&)> onWritten);
     ~FileOutStream() override;
 
     void write(const unsigned char* bytes, size_t n) override { writer->write(bytes, n); }
@@ -26,7 +26,7 @@ private:
     std::string destPath; // for the administrator, without links
     std::string tempPath; // empty for a direct write
     std::unique_ptr<file_writer> writer;
-    MayReplace mayReplace;
+    std::function<bool()> mayReplace;
     std::function<void(const file_info&)> onWritten;
     bool overtaken = false;
 };

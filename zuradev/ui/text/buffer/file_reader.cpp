@@ -157,7 +157,6 @@ int readFile(ReadData& read)
     if (!stat_file_at(file.get(), "", &opened))
         return errno;
     read.fileInfo = opened;
-    read.folder = real_folder_of_open(file, read.pathUtf8);
 
     const int error = readOpenFile(read, file.get());
     read.changedMeanwhile = hasChangedSinceTheStart(read);

@@ -33,7 +33,7 @@ struct ReadData
 
     // The reader's, until it has ended.
     ReadText text;
-    std::string folder;                // that of the file at the start, as by real_folder
+    std::string folder;                // as by real_folder, at the start
     std::optional<file_info> fileInfo; // at the start
     int error = 0;                     // the system's number; the storage is then of no use
     bool askedForSyntax = false;

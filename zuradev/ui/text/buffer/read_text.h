@@ -12,9 +12,7 @@ struct ReadText
     std::unique_ptr<TokenStorage> storage;
     FileState file = {};
 
-    // Of a reload: the folder of the text before, when this one is from another.
-    std::string formerFolder = {};
-    // And where the text differs from that of the buffer.
+    // Of a reload: where the text differs from that of the buffer.
     std::vector<TextChange> changes = {};
     // Few changes are quicker made to the text that is there. The storage is then empty, and these are the new texts.
     bool inPlace = false;

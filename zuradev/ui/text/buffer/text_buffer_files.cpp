@@ -37,15 +37,14 @@ bool mayWriteThere(BufferSource& source)
 // Whether the save may destroy what somebody else has written.
 bool mayReplaceContents(BufferSource& source)
 {
-    return mayWriteThere(source) &&
-           (!source.hasChanged() ||
-            userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite"));
+    return !source.hasChanged() ||
+           userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
 }
 
-// Whether it may destroy what only the source holds.
+// Whether it may also destroy what only the source holds.
 bool userAcceptsLoss(BufferSource& source)
 {
-    return mayReplaceContents(source) &&
+    return mayWriteThere(source) && mayReplaceContents(source) &&
            (!source.holdsUnreadBytes() ||
             userAgrees(source,
                        " holds bytes that are not valid in its encoding. Saving replaces them with the text as it is "
@@ -268,7 +267,6 @@ void TextBuffer::takeReloadedText(ReadText read)
     if (!read.inPlace)
         swapStorage(std::move(read.storage));
     history.markSaved();
-    history.leaveFolder(read.formerFolder);
     closeAction(false, false);
     if (isFirstText)
         history.clear();

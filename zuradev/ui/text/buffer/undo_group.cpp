@@ -76,8 +76,6 @@ void UndoActionGroup::append(UndoActionGroup&& later)
     textAfter = later.textAfter;
     if (!fileBefore)
         fileBefore = later.fileBefore;
-    if (folderBefore.empty())
-        folderBefore = later.folderBefore;
     // An undo now takes back more than the reload, and that is to be redone.
     redoableBefore.clear();
 }

@@ -66,7 +66,6 @@ struct UndoActionGroup
     std::vector<std::vector<UndoAction>> actions = {};
     std::vector<DetachedLines> lines = {};
     std::optional<FileState> fileBefore = {}; // of a reload
-    std::string folderBefore = {}; // where the text before belongs, when the one after is from another folder
     // What could be redone before a reload. Undoing that brings it back, unless there are later edits to redo: the
     // reload itself can be had again.
     std::vector<std::unique_ptr<UndoActionGroup>> redoableBefore = {};

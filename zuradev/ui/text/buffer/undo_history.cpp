@@ -101,21 +101,6 @@ void UndoHistory::clear()
     reopened.reset();
 }
 
-void UndoHistory::leaveFolder(const std::string& former)
-{
-    if (openGroup->textBefore != text)
-    {
-        if (openGroup->folderBefore.empty())
-            openGroup->folderBefore = former;
-        return;
-    }
-    const auto leadsToAnotherText = [](const auto& group) { return group->isModifying(); };
-    for (const UndoStack* stack : { &undoStack, &redoStack })
-        if (const auto next = std::ranges::find_if(*stack | std::views::reverse, leadsToAnotherText);
-            next != stack->rend() && (*next)->folderBefore.empty())
-            (*next)->folderBefore = former;
-}
-
 UndoHistory::Change UndoHistory::stepBack()
 {
     if (hasParked())
@@ -333,8 +318,6 @@ void UndoHistory::replayBackwards(UndoActionGroup& group)
 
     if (group.fileBefore)
         openGroup->fileBefore = buffer.exchangeFileState(*group.fileBefore);
-    if (BufferSource* const source = buffer.source())
-        openGroup->folderBefore = source->exchangeFolder(group.folderBefore);
     group.before.restore(buffer);
 }
 

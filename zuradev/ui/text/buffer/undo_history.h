@@ -65,8 +65,6 @@ public:
     void dropGroup();
     void seal() { lastGroupOpen = false; }
     void clear();
-    // In an action: the present text is from another folder than that one, to which all other texts belong as they did.
-    void leaveFolder(const std::string& former);
 
     // One group back or forth. The buffer is writable, and no action is open.
     Change stepBack();
