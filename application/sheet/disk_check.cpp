@@ -29,7 +29,7 @@ constexpr int64_t longest_followed_at_once = 1024 * 1024;
 class disk_check::look_callback final : public stat_file_callback
 {
 public:
-    look_callback(std::weak_ptr<disk_check> asker, cause why, const file_info& known)
+    look_callback(std::weak_ptr<disk_check> asker, cause why, const std::optional<file_info>& known)
         : asker(std::move(asker)), why(why), known(known)
     {}
 
@@ -50,7 +50,7 @@ public:
         check->watch_target(target);
         // The document may have been read, saved or given another name in between.
         const FileBufferSource* const source = check->source();
-        const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->fileInfo);
+        const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->record.file);
         if (still_counts && !check->respond(why, state, now))
             return check->look_again(why);
         if (!still_counts)
@@ -62,7 +62,7 @@ public:
 private:
     const std::weak_ptr<disk_check> asker;
     const cause why;
-    const file_info known;
+    const std::optional<file_info> known;
     std::string target;
     std::optional<file_info> now;
     file_state state = file_state::as_read;
@@ -97,23 +97,15 @@ void disk_check::catch_up()
         return;
     const std::string path = owner.get_file_path();
     const std::optional<file_info> now = examineFile(path);
-    if (!respond(cause::own_write, examine_change(path.c_str(), source()->fileInfo, now), now))
+    if (!respond(cause::own_write, examine_change(path.c_str(), source()->record.file, now), now))
         look(cause::own_write);
-}
-
-void disk_check::pass_over_change()
-{
-    // What is clean follows its file in any case.
-    if (source() && owner.get_buffer().isEdited())
-        source()->passedOver = examineFile(owner.get_file_path());
 }
 
 void disk_check::text_changed()
 {
     if (owner.get_buffer().isEdited() || !source())
         return;
-    if (!source()->isGone())
-        source()->passedOver.reset();
+    source()->record.passedOver.reset();
     look(cause::own_write);
 }
 
@@ -173,7 +165,7 @@ void disk_check::begin_look()
     const std::string path = owner.get_file_path();
     if (!file_watch || file_watch->path() != path)
         file_watch.emplace(path, [this] { follow(); });
-    file_system->stat_file(path, std::make_unique<look_callback>(weak_from_this(), *why, source()->fileInfo),
+    file_system->stat_file(path, std::make_unique<look_callback>(weak_from_this(), *why, source()->record.file),
                            stat_priority);
 }
 
@@ -192,13 +184,14 @@ void disk_check::look_again(cause why)
 
 bool disk_check::respond(cause why, file_state file, const std::optional<file_info>& now)
 {
-    const std::optional<file_info> passed_over = source()->passedOver;
-    if (file != file_state::as_read && passed_over && isSameState(*passed_over, now.value_or(file_info())))
+    const FileRecord& record = source()->record;
+    if (record.isPassedOver(now))
         return true;
 
     note_presence(file != file_state::gone);
     // It may be a log that has only been added to. That needs no care, and whoever reads it finds out.
-    const bool may_be_whole = now && now->size >= source()->fileInfo.size && !source()->wasHalfWritten;
+    const bool may_be_whole =
+        now && (!record.file || now->size >= record.file->size) && record.change != FileRecord::Change::HalfWritten;
     if (file == file_state::growing && (may_be_whole || waits >= longest_wait))
         file = file_state::changed;
     switch (response_to(file, state_of_text()))
@@ -218,7 +211,8 @@ void disk_check::note_presence(bool is_there)
 {
     if (is_there != source()->isGone())
         return;
-    source()->passedOver = is_there ? std::nullopt : std::optional(file_info());
+    source()->record.change = is_there ? FileRecord::Change::None : FileRecord::Change::Gone;
+    source()->record.passedOver.reset();
     announce_new_name(owner.get_buffer());
 }
 
@@ -239,9 +233,7 @@ void disk_check::ask(const file_info& now)
         return;
 
     const std::string question = owner.get_file_path() + "\n\nHas changed on disk.\nDo you want to reload it?";
+    source()->record.passedOver = now;
     if (NotificationManager::instance()->confirm(question, "Reload"))
         owner.get_buffer().revert();
-    // Only now: a session that is written during the question must ask again.
-    else if (source())
-        source()->passedOver = now;
 }

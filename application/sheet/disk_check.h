@@ -29,10 +29,8 @@ public:
     // asks nothing, so unsaved text stays as it is.
     void catch_up();
 
-    // For a user who has just been told of a change, and is not to be asked about it again at once.
-    void pass_over_change();
-
-    // After each edit. What another program has written is welcome once there is no unsaved text.
+    // After each edit, and when the user has not saved after all. What another program has written is welcome once
+    // there is no unsaved text.
     void text_changed();
 
     // Whether the document counts as unsaved only because its file has gone.

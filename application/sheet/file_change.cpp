@@ -48,9 +48,9 @@ file_response response_to(file_state file, text_state text)
     return responses[size_t(file)][size_t(text)];
 }
 
-file_state examine_change(const char* path, const file_info& known, const std::optional<file_info>& now)
+file_state examine_change(const char* path, const std::optional<file_info>& known, const std::optional<file_info>& now)
 {
-    if (isSameState(known, now.value_or(file_info())))
+    if (isSameState(known, now))
         return file_state::as_read;
     if (!now || is_closed_to_user(path))
         return file_state::gone;

@@ -31,4 +31,4 @@ enum class file_response
 file_response response_to(file_state file, text_state text);
 
 // Compares the file as it is now, if it is there, with what the document knows of it. This may block.
-file_state examine_change(const char* path, const file_info& known, const std::optional<file_info>& now);
+file_state examine_change(const char* path, const std::optional<file_info>& known, const std::optional<file_info>& now);

@@ -17,7 +17,6 @@
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/control/text_control_handler.h"
-#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/hard_lines.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
@@ -91,7 +90,7 @@ std::string folder_for_new_name(const std::string& path, const TextBufferView& v
     if (!previous)
         get_child(view.options()->values, folder_of_strange_text, &known);
     else if (!previous->newFolder().empty())
-        known = previous->folder;
+        known = previous->record.folder;
     return known.empty() ? real_folder(file_exists(path.c_str()) ? path : branch_path(path).str() + "/.") : known;
 }
 
@@ -306,8 +305,8 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     const FileEncoding encoding = previous ? previous->encoding() : FileEncoding::Undefined;
     auto source = std::make_unique<FileBufferSource>(fromUtf8(path), encoding);
     // The dialog has already asked about a file that is there.
-    source->fileInfo = examineFile(path).value_or(file_info());
-    source->folder = folder_for_new_name(path, *get_view(), previous.get());
+    source->record.file = examineFile(path);
+    source->record.folder = folder_for_new_name(path, *get_view(), previous.get());
     buffer.softAssociate(std::move(source));
     if (controls->get_syntax() == plain_text_syntax)
         controls->set_syntax(syntax_for_file(path));
@@ -333,10 +332,8 @@ bool text_sheet::write_file(px_window_t* window)
         return false;
     if (buffer->save())
         return true;
-    if (!buffer->saveError().empty())
-        return show_save_failure(window, buffer->saveError());
-    disk_->pass_over_change();
-    return false;
+    disk_->text_changed();
+    return !buffer->saveError().empty() && show_save_failure(window, buffer->saveError());
 }
 
 void announce_new_name(TextBuffer& buffer)

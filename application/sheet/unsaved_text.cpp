@@ -18,14 +18,17 @@ void append_contents(const TextBuffer& buffer, string_buffer* out)
 
 value_map describe_text(const TextBuffer& buffer)
 {
-    const FileBufferSource* const file = file_source(buffer);
-    if (!file || file->description().empty())
+    const FileBufferSource* const source = file_source(buffer);
+    if (!source || source->description().empty())
         return {};
 
-    value_map keys = { { "file_size", file->fileInfo.size }, { "file_write_time", file->fileInfo.mtime } };
-    if (!file->folder.empty())
-        keys["file_folder"] = file->folder;
-    if (file->holdsUnreadBytes())
+    value_map keys;
+    const FileRecord& record = source->record;
+    if (record.file)
+        keys = { { "file_size", record.file->size }, { "file_write_time", record.file->mtime } };
+    if (!record.folder.empty())
+        keys["file_folder"] = record.folder;
+    if (record.holdsUnreadBytes)
         keys["holds_unread_bytes"] = true;
     // The file has the text, or had it before it went, and a start looks at it. A scratch text never counts as edited.
     if (!buffer.isEdited() && !buffer.scratch)

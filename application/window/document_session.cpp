@@ -8,7 +8,6 @@
 #include "ui/settings/value_conversion.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/file_buffer_source.h"
-#include "zuradev/ui/text/buffer/file_reader.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 namespace
@@ -101,10 +100,10 @@ std::unique_ptr<FileBufferSource> make_source(const value& entry, const_substrin
     // The file as it was then, so that a change made in the meantime is noticed.
     if (file_info then;
         has_file && get_child(entry, "file_size", &then.size) && get_child(entry, "file_write_time", &then.mtime))
-        source->fileInfo = then;
-    get_child(entry, "file_folder", &source->folder);
+        source->record.file = then;
+    get_child(entry, "file_folder", &source->record.folder);
     if (bool is_gone = false; get_child(entry, "file_is_gone", &is_gone) && is_gone)
-        source->passedOver = file_info();
+        source->record.change = FileRecord::Change::Gone;
     return source;
 }
 

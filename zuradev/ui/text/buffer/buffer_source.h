@@ -16,8 +16,7 @@ public:
     virtual ~OutStream() = default;
 
     virtual void write(const unsigned char* bytes, size_t n) = 0;
-    // False when anything has failed since the stream was opened, or when somebody else has written to the source since
-    // that was last asked whether it has changed.
+    // False when anything has failed since the stream was opened, or when the user has to be asked first.
     [[nodiscard]] virtual bool finish() = 0;
     // The reason, for the user. Empty in the second case.
     virtual std::string failure() const = 0;
@@ -43,17 +42,18 @@ public:
     // would destroy. The note goes with the text where that is restored.
     virtual bool holdsUnreadBytes() const = 0;
     virtual void noteUnreadBytes(bool held) = 0;
-    // Whether somebody else has written to it since the buffer last read or saved it. A save would destroy that too,
-    // and later writes stop the save.
+    // Whether somebody else has written to it since the buffer last read or saved it. The caller then asks the user
+    // whether a save may destroy that, too.
     virtual bool hasChanged() = 0;
-    // The buffer has lost what it last read. From now on the source counts as changed.
-    virtual void forgetRead() = 0;
     // Where a save would go when that is another folder than at the last read or save, since a link has changed. Empty
     // otherwise.
     virtual std::string newFolder() const = 0;
     // Whether what the buffer read or saved is known to be there no longer, so that only the buffer holds it.
     virtual bool isGone() const = 0;
-    // Never null: a stream that could not be opened fails to finish.
+    // The buffer has lost what it last read. From now on the source counts as changed.
+    virtual void forgetRead() = 0;
+    // Never null: a stream that could not be opened fails to finish. So does one that would destroy what somebody else
+    // has written and the user has not been asked about.
     virtual std::unique_ptr<OutStream> write() = 0;
 
     // Makes its folder the one in which prompts start.

@@ -26,10 +26,9 @@ void FileBufferSource::setContents(const_substring utf8, const FileState& state)
 std::unique_ptr<FileBufferSource> FileBufferSource::duplicateAt(const std::wstring& newPath) const
 {
     auto copy = std::make_unique<FileBufferSource>(newPath, encoding_);
-    copy->fileInfo = fileInfo;
-    copy->folder = newPath == path ? folder : real_folder(toUtf8(newPath));
-    copy->passedOver = passedOver;
-    copy->lostBytes = lostBytes;
+    copy->record = record;
+    if (newPath != path)
+        copy->record.folder = real_folder(toUtf8(newPath));
     return copy;
 }
 
@@ -55,46 +54,28 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
 
 bool FileBufferSource::hasChanged()
 {
-    lastSeen = examineFile(toUtf8(path));
-    return lastSeen && !isSameState(fileInfo, *lastSeen);
+    const std::optional<file_info> present = examineFile(toUtf8(path));
+    if (!record.isOutdatedBy(present))
+        return false;
+    record.passedOver = present;
+    return true;
 }
 
 std::string FileBufferSource::newFolder() const
 {
     const std::string present = real_folder(toUtf8(path));
     const bool isNamed = convert_from_native_path(present + '/') == branch_path(toUtf8(path)).str() + '/';
-    return folder.empty() || folder == present || isNamed ? "" : present;
-}
-
-// A file that has gone holds nothing that a save could destroy.
-bool FileBufferSource::isAsLastSeen() const
-{
-    const std::optional<file_info> now = examineFile(toUtf8(path));
-    return !now || (lastSeen && isSameState(*lastSeen, *now));
+    return record.folder.empty() || record.folder == present || isNamed ? "" : present;
 }
 
 bool FileBufferSource::isGone() const
 {
-    return passedOver && isSameState(*passedOver, {}) && !isSameState(fileInfo, {});
+    return record.file && record.change == FileRecord::Change::Gone;
 }
 
 std::unique_ptr<OutStream> FileBufferSource::write()
 {
-    const auto onWritten = [this](const file_info& written) {
-        lostBytes = false;
-        folder = real_folder(toUtf8(path));
-        resetChanged(written);
-    };
-    return std::make_unique<FileOutStream>(
-        toUtf8(path), [this] { return isAsLastSeen(); }, onWritten);
-}
-
-void FileBufferSource::resetChanged(const file_info& written)
-{
-    fileInfo = written;
-    fileInfo.name = {};
-    passedOver.reset();
-    wasHalfWritten = false;
+    return std::make_unique<FileOutStream>(toUtf8(path), record);
 }
 
 void FileBufferSource::select()
@@ -107,28 +88,29 @@ void FileBufferSource::finish_read(ReadData& read)
     if (read.cancelled)
         return;
 
+    using enum FileRecord::Change;
     FileBufferSource& source = *read.source;
-    if (source.folder.empty())
-        source.folder = read.folder;
+    FileRecord& record = source.record;
+    if (record.folder.empty())
+        record.folder = read.folder;
     if (read.error == ENOENT)
     {
-        source.passedOver = file_info();
+        record.change = Gone;
         log_helper() << "Unable to open " << read.pathUtf8;
         if (read.shownSize && NotificationManager::alive())
             NotificationManager::instance()->statusMessage(source.path + L" is no longer there");
         return read.buffer->readFinished(std::nullopt);
     }
     // What the buffer has read or saved before was whole.
-    const bool isNews = read.changedMeanwhile || (read.fileInfo && !isSameState(source.fileInfo, *read.fileInfo));
-    if (isNews && read.isHalfWritten && !std::exchange(source.wasHalfWritten, true))
+    const bool isNews = read.changedMeanwhile || record.isOutdatedBy(read.fileInfo);
+    if (isNews && read.isHalfWritten && std::exchange(record.change, HalfWritten) != HalfWritten)
         return read.buffer->readFinished(std::nullopt);
-    if (read.fileInfo && read.error == 0)
-    {
-        source.folder = read.folder;
-        source.resetChanged(*read.fileInfo);
-    }
+    if (read.error == EACCES)
+        record.change = Gone; // until it can be read
+    else if (read.error != 0)
+        record.passedOver = read.fileInfo;
     else if (read.fileInfo)
-        source.passedOver = read.error == EACCES ? file_info() : *read.fileInfo; // gone until it can be read
+        record = { read.fileInfo, read.folder, record.holdsUnreadBytes };
     if (read.error != 0)
         return read.buffer->readFailed(system_error_text(read.error));
 

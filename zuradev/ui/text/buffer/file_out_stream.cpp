@@ -1,6 +1,6 @@
 #include "zuradev/ui/text/buffer/file_out_stream.h"
 
-#include "base/file.h"
+#include "base/real_folder.h"
 #include "px/system_services.h"
 
 #include <fcntl.h>
@@ -43,10 +43,8 @@ bool needsAdministrator(const std::string& path)
 
 } // namespace
 
-FileOutStream::FileOutStream(const std::string& path, std::function<bool()> mayReplace,
-                             std::function<void(const file_info&)> onWritten)
-    : writer(std::make_unique<file_writer>(path.c_str())), mayReplace(std::move(mayReplace)),
-      onWritten(std::move(onWritten))
+FileOutStream::FileOutStream(const std::string& path, FileRecord& record)
+    : path(path), record(record), writer(std::make_unique<file_writer>(path.c_str()))
 {
     if (!writer->failed() || !needsAdministrator(path))
         return;
@@ -66,15 +64,16 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    overtaken = !mayReplace();
+    const std::optional<file_info> replaced = examineFile(path);
+    overtaken = record.isOutdatedBy(replaced) && !record.isPassedOver(replaced);
     if (overtaken || !writer->commit())
         return false;
-    file_info written = writer->written();
-    if (!tempPath.empty() &&
-        !(px_administrator_copy_file(tempPath.c_str(), destPath.c_str()) && stat_file(destPath.c_str(), &written)))
-        return false;
-    onWritten(written);
-    return true;
+    std::optional<file_info> written = writer->written();
+    if (!tempPath.empty())
+        written = px_administrator_copy_file(tempPath.c_str(), destPath.c_str()) ? examineFile(destPath) : std::nullopt;
+    if (written)
+        record = { written, real_folder(path) };
+    return written.has_value();
 }
 
 std::string FileOutStream::failure() const

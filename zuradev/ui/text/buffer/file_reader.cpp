@@ -140,7 +140,7 @@ int readOpenFile(ReadData& read, int file)
 bool hasChangedSinceTheStart(const ReadData& read)
 {
     const std::optional<file_info> now = examineFile(read.pathUtf8);
-    return !read.fileInfo || !now || !isSameState(*read.fileInfo, *now);
+    return !read.fileInfo || !isSameState(read.fileInfo, now);
 }
 
 int readFile(ReadData& read)
@@ -209,20 +209,6 @@ void lookForWriters(ReadData& read)
 }
 
 } // namespace
-
-std::optional<file_info> examineFile(const std::string& path)
-{
-    file_info info;
-    if (!stat_file(path.c_str(), &info) || info.is_directory())
-        return std::nullopt;
-    info.name = {};
-    return info;
-}
-
-bool isSameState(const file_info& before, const file_info& after)
-{
-    return before.size == after.size && before.mtime == after.mtime;
-}
 
 bool isBeingWritten(const std::string& path)
 {

@@ -42,10 +42,6 @@ struct ReadData
     bool isHalfWritten = false; // of a reload: another program is replacing the text, or has done so meanwhile
 };
 
-// The state of a file, without its name.
-std::optional<file_info> examineFile(const std::string& path);
-// Whether nobody has written to the file in between. A missing one has the size and the time of a default record.
-bool isSameState(const file_info& before, const file_info& after);
 // Whether a program has it open for writing. False where the file system does not tell.
 bool isBeingWritten(const std::string& path);
 

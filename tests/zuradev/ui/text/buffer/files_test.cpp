@@ -322,7 +322,7 @@ TEST_F(Files, AFileThatGrowsOrVanishesMeanwhileIsReadToItsEnd)
         finishReading();
         EXPECT_TRUE(toUtf8(buffer->str()) == bytes + (grows ? "more" : ""));
         EXPECT_THAT(toUtf8(NotificationManager::instance()->statusMessage()), HasSubstr(path));
-        EXPECT_EQ(static_cast<FileBufferSource*>(buffer->source())->fileInfo.size, std::ssize(bytes));
+        EXPECT_EQ(static_cast<FileBufferSource*>(buffer->source())->record.file->size, std::ssize(bytes));
     }
 }
 
