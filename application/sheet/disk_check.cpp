@@ -37,7 +37,6 @@ public:
     {
         if (found && !info.is_directory())
             now = info;
-        target = follow_links(path.str().c_str());
         state = examine_change(path.str().c_str(), known, now);
     }
 
@@ -47,7 +46,6 @@ public:
         if (!check)
             return;
         const SP<sheet> held = &check->owner;
-        check->watch_target(target);
         // The document may have been read, saved or given another name in between.
         const FileBufferSource* const source = check->source();
         const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->record.file);
@@ -63,7 +61,6 @@ private:
     const std::weak_ptr<disk_check> asker;
     const cause why;
     const std::optional<file_info> known;
-    std::string target;
     std::optional<file_info> now;
     file_state state = file_state::as_read;
 };
@@ -82,13 +79,6 @@ disk_check::disk_check(sheet& owner, px_file_system* file_system) : owner(owner)
 disk_check::~disk_check()
 {
     unsubscribe_from_notifications(this);
-}
-
-void disk_check::user_came()
-{
-    // The end of the first read looks too.
-    if (!owner.get_buffer().isReading() || owner.get_buffer().isReverting())
-        look(cause::user_came);
 }
 
 void disk_check::catch_up()
@@ -137,20 +127,11 @@ void disk_check::did_write_file(const value& details)
         look(cause::own_write);
 }
 
-// Another program may write to a link or to where that leads.
-void disk_check::watch_target(const std::string& target)
-{
-    if (target.empty() || target == owner.get_file_path())
-        target_watch.reset();
-    else if (!target_watch || target_watch->path() != target)
-    {
-        target_watch.emplace(target, [this] { follow(); });
-        next_look = std::max(next_look, std::optional(cause::file_changed)); // it may have changed just before
-    }
-}
-
 void disk_check::look(cause why)
 {
+    // The end of the first read looks too.
+    if (owner.get_buffer().isReading() && !owner.get_buffer().isReverting())
+        return;
     next_look = std::max(next_look, std::optional(why));
     if (!is_looking)
         begin_look();
@@ -163,8 +144,8 @@ void disk_check::begin_look()
     if (!is_looking)
         return;
     const std::string path = owner.get_file_path();
-    if (!file_watch || file_watch->path() != path)
-        file_watch.emplace(path, [this] { follow(); });
+    // Anew each time, since the path may lead elsewhere by now, and first, so that nothing falls between the two.
+    watch.emplace(follow_links(path.c_str()), [this] { follow(); });
     file_system->stat_file(path, std::make_unique<look_callback>(weak_from_this(), *why, source()->record.file),
                            stat_priority);
 }

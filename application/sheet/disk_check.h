@@ -23,7 +23,7 @@ public:
     void follow() { look(cause::file_changed); }
 
     // For a user who comes to the document, and may be asked about it.
-    void user_came();
+    void user_came() { look(cause::user_came); }
 
     // For whoever is about to use the text or places in it: a file that has changed is being read again afterwards. It
     // asks nothing, so unsaved text stays as it is.
@@ -49,7 +49,6 @@ private:
     FileBufferSource* source() const;
     text_state state_of_text() const;
     void did_write_file(const value& details);
-    void watch_target(const std::string& target);
 
     void look(cause why);
     void begin_look();
@@ -62,7 +61,7 @@ private:
 
     sheet& owner;
     px_file_system* const file_system;
-    std::optional<px_file_watch> file_watch, target_watch; // the second for a link
+    std::optional<px_file_watch> watch;
 
     // One look at a time, however often something happens.
     bool is_looking = false;

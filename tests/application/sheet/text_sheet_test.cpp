@@ -386,6 +386,16 @@ TEST_F(TextSheet, CountsAsUnsavedOnlyWhenAFileThatWasThereHasGone)
     EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
+TEST_F(TextSheet, LooksAtTheFilesOfAllTabsWhenItsWindowGetsTheFocus)
+{
+    editor_fixture f;
+    f.open("project/src/a.txt", "text");
+    f.open("b.txt");
+    std::filesystem::rename(f.files / "project", f.files / "renamed"); // of which nothing in "src" tells
+    f.editor->input_focus_gained();
+    EXPECT_TRUE(run_until([&] { return f.tabs() == "a.txt* [b.txt]"; }));
+}
+
 TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
 {
     namespace fs = std::filesystem;
