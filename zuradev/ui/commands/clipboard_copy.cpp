@@ -22,15 +22,6 @@ SelectionSet lines_of_carets(const SP<TextBufferView>& view)
                       [&](SelectionRegion caret) { return expandToShownLineIncludingNewline(view, caret); });
 }
 
-// Of each region; none when all have a single line.
-std::vector<int32_t> line_counts(const TokenStorage& text, const SelectionSet& lines)
-{
-    std::vector<int32_t> counts;
-    for (const SelectionRegion region : lines)
-        counts.push_back(int32_t(text.countNewlines({ region.a, region.b - 1 })) + 1);
-    return std::ranges::count(counts, 1) == std::ssize(counts) ? std::vector<int32_t>() : counts;
-}
-
 // The characters of the regions, with one between each two.
 int64_t joined_length(const SelectionSet& regions)
 {
@@ -61,17 +52,24 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
     SelectionSet copied = line_wise ? lines_of_carets(view) : view->selectionSet();
     copied.removeEmptySelectionRegions();
     const auto text = std::make_shared<string_buffer>();
-    view->buffer()->appendJoined(copied, text.get());
+    clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
+    for (const SelectionRegion region : copied)
+    {
+        if (!record.lengths.empty())
+            text->push_back('\n');
+        const size_t begin = text->size();
+        view->buffer()->storage().appendUtf8(region, text.get());
+        record.lengths.push_back(int32_t(text->size() - begin));
+    }
     int64_t count = joined_length(copied);
     if (line_wise && !text->view().view().ends_with('\n'))
     {
         text->push_back('\n');
         ++count;
+        if (!record.lengths.empty())
+            ++record.lengths.back();
     }
 
-    const clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view),
-                                   line_wise ? line_counts(view->buffer()->storage(), copied)
-                                             : std::vector<int32_t>() };
     px_copy_to_clipboard(clipboard, text, clipboard_record::type, record.bytes());
     if (clipboard == px_clipboard_t::general)
         show_status("Copied " + zevur::counted(size_t(count), "character", "characters"));

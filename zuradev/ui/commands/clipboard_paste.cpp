@@ -42,16 +42,6 @@ public:
         return true;
     }
 
-    // Several, with the line feeds between them.
-    bool read(int32_t count, string_view* lines)
-    {
-        bool found = read(lines);
-        for (string_view line; found && count > 1; --count)
-            if ((found = read(&line)))
-                *lines = { lines->begin(), line.end() };
-        return found;
-    }
-
 private:
     string_view rest;
     bool ended = false;
@@ -78,23 +68,17 @@ line_list lines_for_each(size_t regions, string_view text)
     return one_each.size() == regions ? one_each : line_list();
 }
 
-// What each caret copied, or none when the regions are more or fewer. An empty line stands between each two.
-line_list carets_lines_for_each(size_t regions, string_view text, const std::vector<int32_t>& line_counts)
+// What each caret copied, or none when the regions are more or fewer, or the text is another.
+line_list pieces_for_each(size_t regions, string_view text, const std::vector<int32_t>& lengths)
 {
-    if (!line_counts.empty() && line_counts.size() != regions)
-        return {};
-    line_reader reader(without_last_newline(text));
     line_list one_each;
-    string_view lines, between;
-    for (size_t i = 0; i < regions; ++i)
+    size_t begin = 0;
+    for (const int32_t length : lengths)
     {
-        if (i > 0 && !(reader.read(&between) && between.empty()))
-            return {};
-        if (!reader.read(line_counts.empty() ? 1 : line_counts[i], &lines))
-            return {};
-        one_each.push_back(lines);
+        one_each.push_back(text.substr(std::min(begin, text.size()), size_t(length)));
+        begin += one_each.back().size() + 1;
     }
-    return reader.read(&between) ? line_list() : one_each;
+    return lengths.size() == regions && begin == text.size() + 1 ? one_each : line_list();
 }
 
 std::wstring line_before(const SP<TextBufferView>& view, int64_t position)
@@ -109,7 +93,7 @@ void paste_above_lines(const SP<TextBufferView>& view, const SelectionSet& sel, 
     for (const SelectionRegion region : sel)
         starts.push_back(expandToShownLine(view, region).begin());
     for (size_t i = starts.size(); i-- > 0;)
-        view->buffer()->insertUtf8(starts[i], one_each.empty() ? text : std::string(one_each[i]) + '\n');
+        view->buffer()->insertUtf8(starts[i], one_each.empty() ? text : one_each[i]);
 }
 
 void paste_one_each(TextBuffer& buffer, const SelectionSet& sel, const line_list& lines)
@@ -271,8 +255,9 @@ void pasteClipboard(const SP<TextBufferView>& view, const SelectionSet& sel, px_
 
     line_list one_each;
     if (sel.size() > 1)
-        one_each =
-            line_wise ? carets_lines_for_each(sel.size(), text, record.line_counts) : lines_for_each(sel.size(), text);
+        one_each = pieces_for_each(sel.size(), text, record.lengths);
+    if (sel.size() > 1 && one_each.empty() && !line_wise)
+        one_each = lines_for_each(sel.size(), text);
 
     const ScopedAction action("", view->buffer());
     paste_text(view, sel, text, one_each, line_wise, indent);

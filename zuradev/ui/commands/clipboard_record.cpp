@@ -30,9 +30,9 @@ clipboard_record clipboard_record::read(const_substring bytes)
     record.leading_indentation = read_whole_text(in);
     if (record.leading_indentation.find_first_not_of(" \t") != std::string::npos)
         record.leading_indentation.clear();
-    record.line_counts.resize(in.read_count(sizeof(int32_t)));
-    for (int32_t& count : record.line_counts)
-        in >> count;
+    record.lengths.resize(in.read_count(sizeof(int32_t)));
+    for (int32_t& length : record.lengths)
+        in >> length;
     return in.wrong() ? clipboard_record() : record;
 }
 
@@ -40,9 +40,9 @@ std::string clipboard_record::bytes() const
 {
     binary_output_stream out;
     out << version << line_wise << const_substring(syntax) << const_substring(leading_indentation);
-    if (!line_counts.empty())
-        out << int32_t(line_counts.size());
-    for (const int32_t count : line_counts)
-        out << count;
+    if (!lengths.empty())
+        out << int32_t(lengths.size());
+    for (const int32_t length : lengths)
+        out << length;
     return out.bytes().str();
 }

@@ -18,6 +18,6 @@ struct clipboard_record
     bool line_wise = false; // whole lines, which were copied with nothing selected
     std::string syntax;
     std::string leading_indentation; // between the start of the line and a single selection
-    // How many lines each caret copied, when a folded block went along with one; else each copied a single one.
-    std::vector<int32_t> line_counts;
+    // The bytes that each caret copied. Between each two is a line feed.
+    std::vector<int32_t> lengths;
 };

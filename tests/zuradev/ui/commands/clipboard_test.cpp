@@ -71,6 +71,7 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
         { "o|ne\nt|wo\nt|hree", "paste", "a|\nb|\nc|", "one\na|\ntwo\nb|\nthree\nc|" },
         { "o|ne\nt|wo", "paste", "|", "one\n\ntwo\n|" },
         { "«1»,«2»,«3»", "paste", "«a»«b» |", "1|2| 3|" },
+        { "«foo» «bar\n»x", "paste", "|,|", "foo|,bar\n|" },
         { "«1\n2\n»", "paste", "| |", "1| 2|" },
         { "«1\n2\n»", "paste", "| | |", "1\n2\n| 1\n2\n| 1\n2\n|" },
         { "«        a\n            b»", "paste_and_indent", "    |", "    a\n        b|" },
