@@ -248,6 +248,11 @@ TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
     f.dialogs.answers = { f.files.write("b.txt", "other") };
     EXPECT_TRUE(s->save_as(nullptr));
     EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: a.txt"));
+
+    // A clean text follows its file when it is not to replace that.
+    f.files.write("b.txt", "newer");
+    EXPECT_FALSE(s->save(nullptr));
+    EXPECT_TRUE(run_until([&] { return s->get_buffer().str() == L"newer"; }));
 }
 
 TEST_F(TextSheet, AsksWhenALinkLeadsANewNameToAnotherFolder)
