@@ -20,15 +20,6 @@ struct px_range_t
     bool operator==(const px_range_t&) const = default;
 };
 
-// What a shortcut would do to the focused text.
-enum class px_shortcut_use
-{
-    other,  // perhaps leads elsewhere, or closes the text
-    begins, // a sequence of keys
-    edits,  // or moves the caret
-    stays,  // typing goes on in the same place
-};
-
 // The focused text, as an input method sees it. What is still being composed is "marked": it stands in the text until
 // the input method commits, and the result then arrives as character events. Texts are UTF-8, places are in the
 // window's coordinates.
@@ -45,12 +36,6 @@ public:
 
     // False while the text is still being read. Keys then wait for it.
     virtual bool takes_keys() { return true; }
-    // For a shortcut that comes while the text cannot take it, or behind a question.
-    virtual px_shortcut_use use_of(const px_key_event_t& /*shortcut*/) { return px_shortcut_use::other; }
-    // Keys and characters that were typed for the text, but have to reach it past whatever has the focus by now. A
-    // shortcut of the window does nothing, and what follows one that may lead elsewhere was not for the text.
-    virtual void take_typing(const std::vector<px_event_t>& /*typed*/) {}
-
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;
     // Takes the place of the marked text, or of the selection when there is none; `selected` counts from the start of
@@ -70,9 +55,3 @@ public:
 private:
     const std::shared_ptr<px_input_client> self{ this, [](px_input_client*) {} };
 };
-
-// Whether something has been typed for a text that is still being read or searched.
-bool px_has_typing_waiting(const px_input_client* text);
-// For a command that closes texts or quits: runs it when all of them have what was typed for them, and no
-// px_awaited_work goes on, or when a text takes very long to be read. At once when nothing waits.
-void px_run_after_typing(std::function<void()> request);

@@ -1,7 +1,6 @@
 #include "application/sheet/sheet_group.h"
 
 #include "application/sheet/sheet_list.h"
-#include "px/input_client.h"
 
 sheet_group::sheet_group(sheet_list& list, int number, SP<control> container)
     : list(list), number(number), container(std::move(container))
@@ -64,9 +63,6 @@ void sheet_group::move_tab(int from, int to)
 
 void sheet_group::set_preview(SP<sheet> next)
 {
-    // What has been typed for it while it was being read must not go with it.
-    if (preview && preview != next && px_has_typing_waiting(preview->get_view_control()->get_input_client()))
-        insert_tab(preview, size());
     const SP<sheet> previous = std::exchange(preview, std::move(next));
     if (preview)
         watch(preview.get());

@@ -6,7 +6,6 @@
 #include "base/app_paths.h"
 #include "base/file.h"
 #include "base/path.h"
-#include "px/input_client.h"
 #include "px/system_services.h"
 #include "ui/control/target_command.h"
 #include "ui/settings/settings_loader.h"
@@ -167,12 +166,6 @@ void open_url(window_list&, const value& args)
         px_open_url(url.c_str());
 }
 
-template <auto operation>
-void after_typing(window_list& windows, const value&)
-{
-    px_run_after_typing([&windows] { (windows.*operation)(); });
-}
-
 constexpr target_command<window_list>::row table[] = {
     { .name = "prompt_open_file", .run = prompt_open_file, .caption = "Open File" },
     { .name = "prompt_open_folder", .run = prompt_open_folder, .caption = "Open Folder" },
@@ -183,8 +176,10 @@ constexpr target_command<window_list>::row table[] = {
     { "new_file", new_file },
     { "new_window", [](window_list& windows, const value&) { windows.show_new_window(); } },
     { "show_about_window", show_about },
-    { .name = "exit", .run = after_typing<&window_list::quit>, .caption = "Quit" },
-    { .name = "hot_exit", .run = after_typing<&window_list::hot_quit>, .caption = "Hot Quit" },
+    { .name = "exit", .run = [](window_list& windows, const value&) { windows.quit(); }, .caption = "Quit" },
+    { .name = "hot_exit",
+      .run = [](window_list& windows, const value&) { windows.hot_quit(); },
+      .caption = "Hot Quit" },
     { .name = "set_user_setting", .run = set_user_setting, .is_checked = user_setting_holds },
     { "open_url", open_url },
 };

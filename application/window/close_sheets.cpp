@@ -1,12 +1,7 @@
 #include "application/window/close_sheets.h"
 
 #include "application/pane/group_area.h"
-#include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
-#include "px/awaited_work.h"
-#include "px/input_client.h"
-#include "px/window.h"
-#include "zuradev/ui/control/text_control.h"
 
 #include <set>
 
@@ -27,33 +22,18 @@ bool may_close(edit_window& owner, sheet& closing)
     return closing.can_close(owner.get_px_window());
 }
 
-bool close_now(edit_window& owner, const SP<sheet>& closing, unsigned flags)
+} // namespace
+
+bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
 {
     const SP<control> keep = &owner;
+    if (!closing)
+        return true;
     const bool loses_text = closing->can_close_will_prompt() && !owner.sheets().has_other_tab(*closing);
     if (loses_text && !may_close(owner, *closing))
         return false;
     if (is_in(owner, *closing))
         owner.sheets().remove_sheet(closing, flags);
-    return true;
-}
-
-} // namespace
-
-bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags)
-{
-    if (!closing)
-        return true;
-    const px_input_client* text = as_text_sheet(closing.get())->get_text_control();
-    if (!px_has_typing_waiting(text) && !px_is_work_awaited(text))
-        return close_now(owner, closing, flags);
-    // The question comes later. Whoever has gone on to another document or window by then is not to be torn out of it.
-    const SP<edit_window> held = &owner;
-    owner.select_sheet(closing.get());
-    px_run_after_typing([held, closing, flags] {
-        if (px_has_input_focus(held->get_px_window()) && held->get_selected_sheet(true) == closing.get())
-            close_now(*held, closing, flags);
-    });
     return true;
 }
 

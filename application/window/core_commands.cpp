@@ -5,7 +5,6 @@
 #include "application/window/window_commands.h"
 #include "application/window/window_display.h"
 #include "application/window/window_variables.h"
-#include "px/input_client.h"
 #include "px/system_services.h"
 #include "px/window.h"
 #include "ui/settings/value_conversion.h"
@@ -167,11 +166,6 @@ void set_full_screen(edit_window& w, bool on)
         px_set_full_screen(w.get_px_window(), on);
 }
 
-void close_window(edit_window& w, const value&)
-{
-    px_run_after_typing([held = SP<edit_window>(&w)] { held->close_window(); });
-}
-
 void toggle_full_screen(edit_window& w, const value& args)
 {
     const bool on = !is_full_screen(w, args);
@@ -208,7 +202,7 @@ constexpr window_command::row table[] = {
     { "close_by_indices", close_by_indices },
     { "select_by_index", select_by_index },
     { "show_tab_menu", show_tab_menu },
-    { "close_window", close_window },
+    { "close_window", call<&edit_window::close_window> },
 
     { "set_layout", set_layout },
     { "focus_group", call_with_group<&edit_window::focus_group> },

@@ -3,7 +3,6 @@
 #include "application/window/window_commands.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
-#include "px/input_client.h"
 #include "ui/settings/value_conversion.h"
 
 namespace
@@ -41,11 +40,6 @@ bool has_project_to_select(edit_window& w, const value&)
     });
 }
 
-void close_project(edit_window& w, const value&)
-{
-    px_run_after_typing([held = SP<edit_window>(&w)] { held->project().close_workspace(); });
-}
-
 void remove_folder(edit_window& w, const value& args)
 {
     if (std::vector<std::string> paths; get_child(args, "dirs", &paths))
@@ -66,7 +60,7 @@ constexpr window_command::row table[] = {
     { "reveal_in_side_bar", reveal_in_side_bar, has_folder_list },
 
     { "save_project_as", on_project<&window_project::save_workspace_as> },
-    { "close_project", close_project, has_project },
+    { "close_project", on_project<&window_project::close_workspace>, has_project },
     { "prompt_select_project", on_project<&window_project::prompt_select_workspace>, has_project_to_select },
 };
 

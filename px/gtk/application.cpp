@@ -11,7 +11,6 @@
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
 #include "px/gtk/native_window.h"
-#include "px/gtk/question_keys.h"
 #include "px/gtk/request_listener.h"
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
@@ -89,15 +88,6 @@ void ask_to_quit()
     g_asking_to_quit = false;
 }
 
-// A question that is open ends with the program, but what was typed at it is for a text, which may still be being read.
-// Another question may follow.
-void begin_to_quit()
-{
-    question_keys::give_way_to_typing();
-    type_past_dialogs();
-    run_after_early_keys([] { question_keys::give_way_to_typing() ? begin_to_quit() : ask_to_quit(); });
-}
-
 // Not before the loop runs: until then there is nothing to save, and a start that waits for another editor must be
 // interruptible. From then on for good, so that no signal cuts the tear-down short.
 void listen_for_quit_signals()
@@ -107,7 +97,7 @@ void listen_for_quit_signals()
         return;
 
     const auto on_signal = [](void*) -> gboolean {
-        px_set_timeout(begin_to_quit, 0);
+        run_after_early_input(ask_to_quit);
         return G_SOURCE_CONTINUE;
     };
     // After the keys that the X server has sent already.

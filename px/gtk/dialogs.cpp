@@ -8,8 +8,6 @@
 #include "px/detail/c_ptr.h"
 #include "px/gtk/file_dialog.h"
 
-using side_arrows = question_keys::side_arrows;
-
 namespace
 {
 constexpr char cancel_label[] = "_Cancel";
@@ -42,7 +40,7 @@ void show_alert(px_window_t* window, GtkMessageType type, const char* text)
                            kept = std::string(text)] { show_alert(parent.lock().get(), type, kept.c_str()); });
     modal_dialog alert(new_message_box(type, text), parent_for(window));
     alert.add_default_button("_OK", GTK_RESPONSE_OK);
-    alert.ask(side_arrows::are_typed);
+    alert.run();
 }
 
 // What the other button does may destroy a text, so Enter presses "Cancel".
@@ -51,7 +49,7 @@ bool confirm(GtkWindow* parent, const_substring message, const_substring detail,
     modal_dialog question(new_message_box(GTK_MESSAGE_QUESTION, message, detail), parent);
     question.add_default_button(cancel_label, GTK_RESPONSE_CANCEL);
     question.add_button(with_mnemonic(label).c_str(), GTK_RESPONSE_OK);
-    return question.ask(side_arrows::are_typed) == GTK_RESPONSE_OK;
+    return question.run() == GTK_RESPONSE_OK;
 }
 
 // Offers the first of the filters that has the extension, and answers its extensions.
@@ -169,7 +167,7 @@ px_unsaved_changes px_show_unsaved_changes_dialog(px_window_t* window, const_sub
     question.add_button(cancel_label, GTK_RESPONSE_CANCEL);
     question.add_default_button("_Save", GTK_RESPONSE_YES);
 
-    switch (question.ask(side_arrows::choose_a_button))
+    switch (question.run())
     {
     case GTK_RESPONSE_YES: return px_unsaved_changes::save;
     case GTK_RESPONSE_NO: return px_unsaved_changes::dont_save;

@@ -3,60 +3,58 @@
 #include "base/clock.h"
 #include "px/awaited_work.h"
 #include "px/gtk/event_gate.h"
-#include "px/gtk/file_dialog.h"
-#include "px/gtk/focus_replay.h"
-#include "px/gtk/kept_typing.h"
+#include "px/gtk/key_translation.h"
 #include "px/gtk/modal_dialog.h"
-#include "px/gtk/question_keys.h"
+#include "px/gtk/run_loop.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
 
 #include <gdk/gdkx.h>
 
+#include <algorithm>
 #include <deque>
 #include <utility>
+
+struct awaited_work
+{
+    const std::weak_ptr<px_input_client> text;
+    const std::function<void()> stop;
+};
 
 namespace
 {
 
-constexpr int focus_patience_ms = 500, window_patience_ms = 5000;
-constexpr int typing_patience_ms = 10'000;
-// Whoever types ahead does not pause for so long.
-constexpr uint32_t pause_ms = 1000;
+constexpr int focus_patience_ms = 500, window_patience_ms = 5000, reading_patience_ms = 5000;
+
+// An event, or else a request to quit.
+struct early_input
+{
+    event_ptr event;
+    std::function<void()> request;
+    int64_t since = time_now_milliseconds();
+};
 
 // Never destroyed, like the windows.
-auto& g_early_input = *new std::deque<event_ptr>;
-// The window that is about to get the focus.
+auto& g_early = *new std::deque<early_input>;
+auto& g_awaited = *new std::vector<awaited_work*>;
+// The window that is about to get the focus, and the one from which the editor has opened it, which is only compared.
 GtkWindow* g_next_window = nullptr;
+const px_window_t* g_opener = nullptr;
 int64_t g_focus_deadline = 0;
 // A command may leave the rest of its work to a later turn of the loop, as those of the command palette do. There may
 // be several: one that asks a question goes on after the key that answers it.
 int g_keys_with_work_left = 0;
 
-// To close or to quit, after what was typed before.
-struct waiting_request
+px_window_t* window_for(const GdkEvent& event)
 {
-    std::function<void()> run;
-    int64_t deadline;
-};
-auto& g_requests = *new std::deque<waiting_request>;
-
-void await_typing(std::function<void()> request)
-{
-    g_requests.push_back({ std::move(request), time_now_milliseconds() + typing_patience_ms });
-    px_set_timeout(deliver_early_keys, typing_patience_ms);
+    px_window_t* const window = window_of(event.any.window);
+    return window || !is_key(event) ? window : get_current_window(); // closed since then, or a dialog
 }
 
-void run_due_requests()
+void address(GdkEvent* key, px_window_t* window)
 {
-    const bool all_is_typed = !has_early_press() && !is_typing_waiting() && !is_work_awaited();
-    // A disk that does not answer may hold up the keys for good, but a slow command or search does not.
-    const int64_t given_up = g_keys_with_work_left > 0 || is_work_awaited() ? 0 : time_now_milliseconds();
-    while (!g_requests.empty() && (all_is_typed || g_requests.front().deadline <= given_up))
-    {
-        px_set_timeout(std::move(g_requests.front().run), 0);
-        g_requests.pop_front();
-    }
+    if (window)
+        g_set_object(&key->any.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
 bool must_wait_for_focus()
@@ -65,150 +63,112 @@ bool must_wait_for_focus()
     if (g_next_window && !gtk_window_is_active(g_next_window) &&
         (time_now_milliseconds() < g_focus_deadline || gdk_events_pending()))
         return true;
-    // Another program may have got the focus. What was typed before is for the new window all the same.
-    px_window_t* const next = window_awaiting_focus();
-    if (next && std::ranges::none_of(open_windows(), [](const window_share& w) { return w->focused; }))
-        make_current_window(next);
+    if (px_window_t* const next = window_awaiting_focus())
+    {
+        for (const early_input& early : g_early)
+            if (early.event && is_key(*early.event) && window_for(*early.event) == g_opener)
+                address(early.event.get(), next);
+        // Another program may have got the focus.
+        if (std::ranges::none_of(open_windows(), [](const window_share& w) { return w->focused; }))
+            make_current_window(next);
+    }
     g_clear_weak_pointer(&g_next_window);
     return false;
 }
 
-bool is_focus_change(const event_ptr& event)
+// Null when something else has the keys.
+px_input_client* text_in(px_window_t* window)
 {
-    return event->type == GDK_FOCUS_CHANGE;
+    return window ? window->handler->get_input_client() : nullptr;
 }
 
-bool brings_focus(const GdkEvent& event)
+// The same for a dialog or a menu.
+px_input_client* text_in_front(px_window_t* window)
 {
-    return event.type == GDK_FOCUS_CHANGE && event.focus_change.in;
+    return gtk_grab_get_current() || is_dialog_open() ? nullptr : text_in(window);
 }
 
-bool must_wait()
+bool may_lead_elsewhere(const early_input& early)
 {
-    return g_keys_with_work_left > 0 || must_wait_for_focus() || is_file_dialog_busy();
+    const GdkEventType type = early.event ? early.event->type : GDK_DELETE;
+    return type == GDK_DELETE || type == GDK_BUTTON_PRESS || (type == GDK_KEY_PRESS && is_shortcut(early.event->key));
 }
 
-uint32_t pause_before(const GdkEventKey& key)
+// Letters wait as long as the text is being read. But a disk may not answer, and nobody is to be locked in.
+bool is_reading_awaited()
 {
-    static uint32_t last_press = 0;
-    if (key.type != GDK_KEY_PRESS || key.is_modifier)
-        return 0;
-    return key.time - std::exchange(last_press, key.time);
+    const int64_t given_up = time_now_milliseconds() - reading_patience_ms;
+    return std::ranges::none_of(
+        g_early, [=](const early_input& early) { return early.since <= given_up && may_lead_elsewhere(early); });
 }
 
-// The window that had the focus when the key was pressed may have closed, or have opened the one that has it now.
-void address_to_current_window(GdkEventKey* key)
+bool must_wait_for_text(px_window_t* window)
 {
-    if (px_window_t* window = get_current_window())
-        g_set_object(&key->window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
+    px_input_client* const text = text_in_front(window);
+    return text && (px_is_work_awaited(text) || (!text->takes_keys() && is_reading_awaited()));
 }
 
-void deliver_to_focus(GdkEvent* key)
+bool stops_work(const GdkEvent& event)
 {
-    address_to_current_window(&key->key);
-    deliver_to_gtk(key);
-    if (key->type == GDK_KEY_PRESS)
-        hold_keys_for_a_turn();
+    return event.type == GDK_KEY_PRESS && event.key.keyval == GDK_KEY_Escape &&
+           px_is_work_awaited(text_in_front(window_for(event)));
 }
 
-// Whoever leaves a text that may never be read waits for what was typed for it before, but not for ever.
-void leave_unread_in_time(px_input_client* text)
+void stop_work_in(const px_input_client* text)
 {
-    px_run_after_typing([text = text->lifetime()] {
-        px_input_client* unread = text.lock().get();
-        if (unread && unread == text_in_front() && !unread->takes_keys())
-            give_up_waiting(unread, &g_early_input);
-    });
+    const auto work = std::ranges::find_if(g_awaited, [=](auto* w) { return w->text.lock().get() == text; });
+    if (const std::function<void()> stop = (*work)->stop) // a copy, since it deletes its work
+        stop();
 }
 
-bool stops_work(const GdkEvent& key)
+// The first that nothing holds up. Each window has an order of its own, and a request waits for all that was before it.
+std::deque<early_input>::iterator next_in_turn()
 {
-    return key.type == GDK_KEY_PRESS && key.key.keyval == GDK_KEY_Escape && stop_awaited_work(text_in_front());
-}
-
-bool wait_for_text(const GdkEvent& key)
-{
-    px_input_client* text = text_in_front();
-    if (!text || is_ready_for_keys(text))
-        return false;
-    if (stops_work(key))
-        return true;
-    const bool leaves_unread = !text->takes_keys() && leads_elsewhere(text, key.key);
-    if (leaves_unread && is_given_up(text))
-        return false;
-    keep_until_ready(text, key);
-    if (leaves_unread)
-        leave_unread_in_time(text);
-    return true;
-}
-
-void deliver_key(GdkEvent* key)
-{
-    const bool types = key->type == GDK_KEY_PRESS && !key->key.is_modifier;
-    if (types && (question_keys::keep_from_question(key) || wait_for_text(*key)))
-        return;
-    deliver_to_focus(key);
+    const bool keys_wait = g_keys_with_work_left > 0 || must_wait_for_focus();
+    std::vector<px_window_t*> busy;
+    for (auto next = g_early.begin(); next != g_early.end(); ++next)
+    {
+        if (next->request)
+            return busy.empty() ? next : g_early.end();
+        if (keys_wait && is_key(*next->event))
+            break;
+        px_window_t* const window = window_for(*next->event);
+        const bool is_held =
+            std::ranges::count(busy, window) > 0 || (is_key(*next->event) && must_wait_for_text(window));
+        if (!is_held || stops_work(*next->event))
+            return next;
+        busy.push_back(window);
+    }
+    return g_early.end();
 }
 
 void deliver(GdkEvent* event)
 {
-    if (is_key(*event))
-        return deliver_key(event);
-    if (event->type == GDK_NOTHING)
-        return end_replay();
-    if (event->type == GDK_BUTTON_PRESS)
-        question_keys::take_click(event->button);
+    const bool is_press = event->type == GDK_KEY_PRESS;
+    if (is_key(*event) && !window_of(event->any.window))
+        address(event, get_current_window());
+    if (is_press && stops_work(*event))
+        return stop_work_in(text_in_front(window_for(*event)));
+    if (is_press && modal_dialog::is_typed_on(event->key))
+        return;
     deliver_to_gtk(event);
-    const px_window_t* entered = brings_focus(*event) ? window_of(event->any.window) : nullptr;
-    if (entered && modal_dialog::is_one_open() && has_focus_of_server(entered->toplevel)) // or the news is old
-    {
-        question_keys::follow_focus(event->focus_change);
-        modal_dialog::follow_focus(entered->toplevel);
-    }
+    if (is_press)
+        hold_keys_for_a_turn();
 }
 
-event_ptr take_out(std::deque<event_ptr>::iterator place)
+void take(early_input input)
 {
-    if (place == g_early_input.end())
-        return nullptr;
-    event_ptr event = std::move(*place);
-    g_early_input.erase(place);
-    return event;
-}
-
-// The click would end a search, and what was typed for its outcome with it.
-bool waits_for_work(const GdkEvent& event)
-{
-    const px_input_client* text = text_in_front();
-    return event.type == GDK_BUTTON_PRESS && px_is_work_awaited(text) && px_has_typing_waiting(text);
-}
-
-// Null when all that are left have to wait.
-event_ptr take_next_event()
-{
-    // Keys wait for the window that the editor has opened, and so the news of the focus cannot wait for the keys.
-    if (must_wait_for_focus())
-        return take_out(std::ranges::find_if(g_early_input, is_focus_change));
-    // What an answer closes is to be gone by then.
-    if (must_wait())
-        return nullptr;
-    return_typing(&g_early_input);
-    const bool next_waits = !g_early_input.empty() && waits_for_work(*g_early_input.front());
-    return next_waits ? nullptr : take_out(g_early_input.begin());
-}
-
-// Nobody is to be locked into a text that takes long to read. But what has been typed for it comes first.
-bool leaves_unread_text(const GdkEventKey& key)
-{
-    px_input_client* text = text_in_front();
-    return text && !text->takes_keys() && !px_has_typing_waiting(text) && leads_elsewhere(text, key);
+    g_early.push_back(std::move(input));
+    deliver_early_input();
+    if (!g_early.empty() && may_lead_elsewhere(g_early.back()))
+        px_set_timeout(deliver_early_input, reading_patience_ms);
 }
 
 void await_focus(GtkWindow* window, int patience_ms)
 {
     g_set_weak_pointer(&g_next_window, window);
     g_focus_deadline = time_now_milliseconds() + patience_ms;
-    px_set_timeout(deliver_early_keys, patience_ms);
+    px_set_timeout(deliver_early_input, patience_ms);
 }
 
 std::vector<event_ptr> take_events_so_far(GdkDisplay* display)
@@ -220,68 +180,66 @@ std::vector<event_ptr> take_events_so_far(GdkDisplay* display)
     return events;
 }
 
-// The first click in one of the windows, or another one that has got the focus. While that is on its way to where the
-// editor has sent it, nobody has turned there.
-auto find_turn(bool is_focus_on_its_way)
-{
-    const px_window_t* const here = get_current_window();
-    const auto arrives = [=](const event_ptr& e) { return brings_focus(*e) && window_of(e->any.window) == here; };
-    const auto turns = [=](const event_ptr& e) {
-        return window_of(e->any.window) && (e->type == GDK_BUTTON_PRESS || (brings_focus(*e) && !arrives(e)));
-    };
-    const auto begin = is_focus_on_its_way ? std::ranges::find_if(g_early_input, arrives) : g_early_input.begin();
-    return std::find_if(begin, g_early_input.end(), turns);
-}
-
-// The button may still be down. What follows is for the question, and the click would never end.
-void end_last_click(std::vector<event_ptr>* events)
-{
-    const auto is_button = [](const event_ptr& event) {
-        return event->type == GDK_BUTTON_PRESS || event->type == GDK_BUTTON_RELEASE;
-    };
-    const auto last = std::ranges::find_if(*events | std::views::reverse, is_button);
-    if (last == events->rend() || (*last)->type == GDK_BUTTON_RELEASE)
-        return;
-    event_ptr release(gdk_event_copy(last->get()));
-    release->type = GDK_BUTTON_RELEASE;
-    events->push_back(std::move(release));
-}
-
 } // namespace
 
-void take_key(GdkEvent* event)
+px_awaited_work::px_awaited_work(px_input_client* text, std::function<void()> stop)
+    : work(new awaited_work{ text ? text->lifetime() : std::weak_ptr<px_input_client>(), std::move(stop) })
 {
-    deliver_early_keys();
-    const bool was_typed_ahead = pause_before(event->key) < pause_ms;
-    // Not behind a click that waits for the work.
-    if (!must_wait() && stops_work(*event))
-        return;
-    if (must_wait() || !g_early_input.empty() || is_typing_due())
-        g_early_input.emplace_back(gdk_event_copy(event));
-    else if (!was_typed_ahead && leaves_unread_text(event->key))
-        deliver_to_focus(event);
-    else
-        deliver_key(event);
+    g_awaited.push_back(work.get());
 }
 
-void take_pointer_or_focus(GdkEvent* event)
+px_awaited_work::~px_awaited_work()
 {
-    const bool moves_focus = event->type == GDK_BUTTON_PRESS || event->type == GDK_FOCUS_CHANGE;
-    const bool follows_another =
-        std::ranges::any_of(g_early_input, [](const event_ptr& early) { return !is_key(*early); });
-    if (!follows_another && !(moves_focus && (has_early_press() || is_typing_due())) && !waits_for_work(*event))
-        return deliver(event);
-    g_early_input.emplace_back(gdk_event_copy(event));
-    deliver_early_keys();
+    const px_input_client* const text = work->text.lock().get();
+    if (std::erase(g_awaited, work.get()) > 0 && text)
+    {
+        const auto is_click = [](const early_input& i) { return i.event && i.event->type == GDK_BUTTON_PRESS; };
+        const auto is_for_text = [=](const early_input& i) {
+            return i.event && is_key(*i.event) && text_in(window_for(*i.event)) == text;
+        };
+        const auto click = std::ranges::find_if(g_early, is_click);
+        g_early.erase(std::remove_if(g_early.begin(), click, is_for_text), click);
+    }
+    release_keys();
 }
 
-void deliver_early_keys()
+void px_awaited_work::release_keys()
+{
+    std::erase(g_awaited, work.get());
+    px_set_timeout(deliver_early_input, 0);
+}
+
+bool px_is_work_awaited(const px_input_client* text)
+{
+    return text && std::ranges::any_of(g_awaited, [=](auto* work) { return work->text.lock().get() == text; });
+}
+
+void take_input(GdkEvent* event)
 {
     if (work_hold::active())
-        return;
-    while (const event_ptr event = take_next_event())
-        deliver(event.get());
-    run_due_requests();
+        return deliver_to_gtk(event);
+    take({ event_ptr(gdk_event_copy(event)), nullptr });
+}
+
+void run_after_early_input(std::function<void()> request)
+{
+    take({ nullptr, std::move(request) });
+}
+
+void deliver_early_input()
+{
+    while (!work_hold::active())
+    {
+        const auto place = next_in_turn();
+        if (place == g_early.end())
+            return;
+        const early_input next = std::move(*place);
+        g_early.erase(place);
+        if (next.request)
+            px_set_timeout(next.request, 0);
+        else
+            deliver(next.event.get());
+    }
 }
 
 void hold_keys_for_a_turn()
@@ -292,62 +250,23 @@ void hold_keys_for_a_turn()
 
 bool has_early_press()
 {
-    return std::ranges::any_of(g_early_input, [](const event_ptr& key) { return key->type == GDK_KEY_PRESS; });
+    return std::ranges::any_of(g_early, [](const early_input& i) { return i.event && i.event->type == GDK_KEY_PRESS; });
 }
 
-turned_input take_input_if_turned()
+void await_focus(GtkWindow* window, px_window_t* opener)
 {
-    const bool is_focus_on_its_way = must_wait_for_focus();
-    GdkDisplay* display = gdk_display_get_default();
-    for (event_ptr& event : take_events_so_far(display))
-        if (is_input(*event) || is_focus_change(event))
-            g_early_input.push_back(std::move(event));
-        else
-            gdk_display_put_event(display, event.get());
-    const auto turn = find_turn(is_focus_on_its_way);
-    if (turn == g_early_input.end())
-        return {};
-
-    turned_input input{ { std::make_move_iterator(g_early_input.begin()), std::make_move_iterator(turn) },
-                        { std::make_move_iterator(turn), std::make_move_iterator(g_early_input.end()) } };
-    g_early_input.clear();
-    // GTK is to know at any time where the focus is.
-    for (const auto* part : { &input.before, &input.since })
-        for (const event_ptr& event : *part | std::views::filter(is_focus_change))
-        {
-            std::erase_if(g_early_input, [&](const event_ptr& e) { return e->any.window == event->any.window; });
-            g_early_input.emplace_back(gdk_event_copy(event.get()));
-        }
-    std::erase_if(input.since, [](const event_ptr& e) { return !is_input(*e) && !brings_focus(*e); });
-    end_last_click(&input.since);
-    return input;
-}
-
-void run_after_early_keys(std::function<void()> request)
-{
-    if (has_early_press() || is_typing_waiting())
-        await_typing(std::move(request));
-    else
-        request();
-}
-
-void px_run_after_typing(std::function<void()> request)
-{
-    if (is_typing_waiting() || is_work_awaited())
-        await_typing(std::move(request));
-    else
-        request();
-}
-
-void await_focus(GtkWindow* window)
-{
+    // What waits for a text there stays, if no key has opened this one.
+    g_opener = g_current_event || g_keys_with_work_left > 0 ? opener : nullptr;
     // Once a window is on the screen, the focus does not take long.
     const auto on_map = +[](GtkWindow* mapped, GdkEvent*, void*) -> gboolean {
         if (mapped == g_next_window)
             await_focus(mapped, focus_patience_ms);
         return false;
     };
-    const auto on_active = +[](GtkWindow*, GParamSpec*, void*) { deliver_early_keys(); };
+    const auto on_active = +[](GtkWindow*, GParamSpec*, void*) {
+        must_wait_for_focus(); // forgets a window that has got it
+        deliver_early_input();
+    };
     g_signal_handlers_disconnect_matched(window, G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, &g_next_window);
     g_signal_connect(window, "map-event", G_CALLBACK(on_map), &g_next_window);
     g_signal_connect(window, "notify::is-active", G_CALLBACK(on_active), &g_next_window);
@@ -373,9 +292,9 @@ void pass_focus_on(GtkWindow* closing, GtkWindow* next)
         await_focus(next);
     }
     const auto is_for_nobody = [=](const event_ptr& event) {
-        return has_keys && !next && is_key(*event) && !window_of(event->any.window);
+        return has_keys && !next && event && is_key(*event) && !window_of(event->any.window);
     };
-    std::erase_if(g_early_input, is_for_nobody);
+    std::erase_if(g_early, [=](const early_input& early) { return is_for_nobody(early.event); });
     // Until the server has moved the focus, it sends keys to the window that closes. GDK drops them with that, unless
     // it has read them before.
     for (const event_ptr& event : take_events_so_far(display))

@@ -40,18 +40,7 @@ void paint_overdue_frame()
 
 void dispatch(GdkEvent* event)
 {
-    if (is_key(*event))
-        return take_key(event);
-    // Behind a dialog it is GTK's to refuse.
-    if (event->type == GDK_DELETE && !gtk_grab_get_current())
-    {
-        const auto run_in_turn = has_early_press() ? run_after_early_keys : px_run_after_typing;
-        return run_in_turn(
-            [request = std::make_shared<event_ptr>(gdk_event_copy(event))] { deliver_to_gtk(request->get()); });
-    }
-    if (is_pointer(event->type) || event->type == GDK_FOCUS_CHANGE)
-        return take_pointer_or_focus(event);
-    deliver_to_gtk(event);
+    is_input(*event) || event->type == GDK_DELETE ? take_input(event) : deliver_to_gtk(event);
 }
 
 // One work item for each event: those do not run during a hold, but do run when an event opens a dialog.

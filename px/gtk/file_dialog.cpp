@@ -2,9 +2,7 @@
 
 #include "base/file.h"
 #include "px/detail/c_ptr.h"
-#include "px/gtk/early_keys.h"
 #include "px/gtk/key_translation.h"
-#include "px/main_queue.h"
 
 namespace
 {
@@ -81,10 +79,16 @@ std::string shared_beginning(const std::vector<std::string>& names)
     return { shared.c_str(), end };
 }
 
-// GTK would take it for the home folder of another user.
-bool is_name_like_home(const_substring typed)
+// "~" and a name is one of a file, and not the home folder of another user.
+std::string path_of(std::string typed, const std::string& folder)
 {
-    return typed.size() > 1 && typed[0] == '~' && std::ranges::count(typed, '/') == 0;
+    const std::string name = g_strstrip(typed.data());
+    const bool is_whole = name == "~" || name.starts_with("~/") || name.find("://") != name.npos;
+    const c_ptr<GFile, g_object_unref> here(g_file_new_for_path(folder.c_str()));
+    const c_ptr<GFile, g_object_unref> file(is_whole ? g_file_parse_name(name.c_str())
+                                                     : g_file_resolve_relative_path(here.get(), name.c_str()));
+    const c_ptr<char, g_free> path(g_file_get_path(file.get()));
+    return name.empty() || !path ? "" : path.get();
 }
 
 void replace_name(GtkEntry* field, const std::string& name, const std::string& next)
@@ -105,7 +109,8 @@ void keep_focus_on_click(GtkDialog* dialog, int response)
 
 } // namespace
 
-file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action, const_substring folder)
+file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action,
+                         const_substring first_folder)
     : modal_dialog(gtk_file_chooser_dialog_new(title, nullptr, action, "_Cancel", GTK_RESPONSE_CANCEL, nullptr),
                    toplevel_of(window ? window : get_current_window()))
 {
@@ -124,15 +129,13 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
             self->begin_name();
         return false;
     };
-    const auto on_cursor = +[] { px_set_timeout(deliver_early_keys, 0); };
+    const auto on_folder = +[](GtkFileChooser* chooser, file_dialog* self) { self->folder = folder_of(chooser); };
 
     g_signal_connect(get(), "response", G_CALLBACK(on_response), this);
     g_signal_connect(get(), "set-focus", G_CALLBACK(on_focus), this);
     g_signal_connect(get(), "key-press-event", G_CALLBACK(on_key), this);
-    gtk_widget_realize(GTK_WIDGET(get()));
-    g_signal_connect(gtk_widget_get_window(GTK_WIDGET(get())), "notify::cursor", G_CALLBACK(on_cursor), nullptr);
-    if (const std::string first = folder.empty() ? get_current_directory() : folder.str(); !first.empty())
-        gtk_file_chooser_set_current_folder(chooser(), first.c_str());
+    g_signal_connect(get(), "current-folder-changed", G_CALLBACK(on_folder), this);
+    enter_folder(first_folder.empty() ? get_current_directory() : first_folder.str());
 }
 
 file_dialog::~file_dialog()
@@ -198,20 +201,17 @@ bool file_dialog::is_searching() const
     return is_searching;
 }
 
-// What a search finds takes the focus, and stays until GTK searches for what is typed next, a moment later.
+// What a search has found takes the focus, and would stay until GTK searches for what is typed next, a moment later.
 void file_dialog::go_on_searching()
 {
-    if (!GTK_IS_TREE_VIEW(focus()))
-        return;
-    GObject* field = gtk_widget_get_template_child(contents(), GTK_TYPE_FILE_CHOOSER_WIDGET, "search_entry");
-    gtk_tree_view_set_model(GTK_TREE_VIEW(focus()), nullptr);
-    gtk_entry_grab_focus_without_selecting(GTK_ENTRY(field));
+    if (GTK_IS_TREE_VIEW(focus()))
+        gtk_tree_view_set_model(GTK_TREE_VIEW(focus()), nullptr);
 }
 
 // GTK would search all folders below for what is typed in its list, in its own time, and select what it finds.
 void file_dialog::begin_name()
 {
-    if (!contents() || GTK_IS_ENTRY(focus()) || folder_of(chooser()).empty())
+    if (!contents() || GTK_IS_ENTRY(focus()))
         return;
     // Or GTK would clear the name when it is that of the selected row.
     gtk_file_chooser_unselect_all(chooser());
@@ -220,32 +220,19 @@ void file_dialog::begin_name()
     gtk_widget_realize(focus());
 }
 
-void file_dialog::keep_name_in_folder() const
-{
-    const std::string here = "./";
-    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE))
-    {
-        const c_ptr<char, g_free> name{ gtk_file_chooser_get_current_name(chooser()) };
-        if (is_name_like_home(name.get()))
-            gtk_file_chooser_set_current_name(chooser(), (here + name.get()).c_str());
-    }
-    else if (GTK_IS_ENTRY(focus()))
-    {
-        const std::string name = gtk_entry_get_text(GTK_ENTRY(focus()));
-        if (is_name_like_home(name))
-            replace_name(GTK_ENTRY(focus()), name, here + name);
-    }
-}
-
-// The name where the focus is in the field, and otherwise the selected rows. GTK knows them at once, but answers a
-// dialog only after it has looked at the disk, or with the row that was selected before a search.
+// The selected rows where the focus is in a list, and otherwise the name in the field.
 std::vector<std::string> file_dialog::named_paths() const
 {
     if (GTK_IS_SEARCH_ENTRY(focus()))
         return {};
-    keep_name_in_folder();
-    std::vector<std::string> paths = chosen_paths(chooser());
-    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE))
+    const bool saves = is_for(GTK_FILE_CHOOSER_ACTION_SAVE);
+    const c_ptr<char, g_free> name(saves                   ? gtk_file_chooser_get_current_name(chooser())
+                                   : GTK_IS_ENTRY(focus()) ? g_strdup(gtk_entry_get_text(GTK_ENTRY(focus())))
+                                                           : nullptr);
+    std::vector<std::string> paths =
+        name && !GTK_IS_TREE_VIEW(focus()) ? std::vector{ path_of(name.get(), folder) } : chosen_paths(chooser());
+    std::erase(paths, "");
+    if (saves)
         return paths;
     if (paths.empty() && GTK_IS_TREE_VIEW(focus()))
     {
@@ -276,7 +263,7 @@ bool file_dialog::take_answer(int response)
     if (response == folder_response)
     {
         if (answer.empty())
-            answer = { folder_of(chooser()) };
+            answer = { folder };
         return is_folder(answer.front());
     }
     if (is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER))
@@ -290,17 +277,11 @@ bool file_dialog::take_answer(int response)
     return !answer.empty() && (is_for(GTK_FILE_CHOOSER_ACTION_SAVE) || std::ranges::all_of(answer, is_file));
 }
 
-// What is typed next is the name of something in it.
+// What is typed next is the name of something in it, also while GTK still looks for it.
 void file_dialog::enter_folder(const std::string& path)
 {
-    if (is_for(GTK_FILE_CHOOSER_ACTION_SAVE) && GTK_IS_ENTRY(focus()))
-        gtk_file_chooser_set_current_name(chooser(), "");
+    folder = path;
+    if (GTK_IS_ENTRY(focus()))
+        gtk_entry_set_text(GTK_ENTRY(focus()), "");
     gtk_file_chooser_set_current_folder(chooser(), path.c_str());
-}
-
-bool is_file_dialog_busy()
-{
-    GtkWidget* grabbing = gtk_grab_get_current();
-    GtkWidget* dialog = grabbing ? gtk_widget_get_toplevel(grabbing) : nullptr;
-    return GTK_IS_FILE_CHOOSER_DIALOG(dialog) && gdk_window_get_cursor(gtk_widget_get_window(dialog));
 }

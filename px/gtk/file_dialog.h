@@ -12,7 +12,7 @@
 class file_dialog : public modal_dialog
 {
 public:
-    file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action, const_substring folder);
+    file_dialog(px_window_t* window, const char* title, GtkFileChooserAction action, const_substring first_folder);
     ~file_dialog();
 
     GtkFileChooser* chooser() const { return GTK_FILE_CHOOSER(get()); }
@@ -34,15 +34,11 @@ private:
     bool is_searching() const;
     void go_on_searching();
     void begin_name();
-    void keep_name_in_folder() const;
     std::vector<std::string> named_paths() const;
     std::string complete(const std::filesystem::path& path) const;
     bool take_answer(int response);
     void enter_folder(const std::string& path);
 
+    std::string folder;              // which GTK shows, or will when the disk has answered
     std::vector<std::string> answer; // of the last run
 };
-
-// Whether the file dialog that is open looks at the disk, after Enter or in a new folder. Keys typed meanwhile are for
-// what comes of that.
-bool is_file_dialog_busy();

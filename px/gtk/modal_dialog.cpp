@@ -3,13 +3,14 @@
 #include "base/unicode.h"
 #include "px/gtk/application_state.h"
 #include "px/gtk/early_keys.h"
+#include "px/gtk/event_gate.h"
+#include "px/gtk/key_translation.h"
 #include "px/gtk/run_loop.h"
 #include "px/main_queue.h"
 
 #include <gdk/gdkx.h>
 
 #include <deque>
-#include <optional>
 #include <vector>
 
 namespace
@@ -18,7 +19,6 @@ namespace
 struct awaited_answer
 {
     GtkDialog* const dialog;
-    std::optional<question_keys> keys;
     nested_loop loop;
     int response = GTK_RESPONSE_CANCEL;
 };
@@ -77,7 +77,6 @@ void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
     if (!GTK_IS_FILE_CHOOSER(dialog))
         leave_screen(dialog);
     end_turn();
-    answer->keys.reset();
     // The next key is for what follows from the answer.
     hold_keys_for_a_turn();
 }
@@ -187,24 +186,30 @@ int modal_dialog::run()
     return await_answer(&answer);
 }
 
-int modal_dialog::ask(question_keys::side_arrows arrows)
+bool modal_dialog::is_typed_on(const GdkEventKey& key)
 {
-    if (!await_turn())
-        return GTK_RESPONSE_CANCEL;
-    awaited_answer answer{ dialog };
-    answer.keys.emplace(GTK_WINDOW(dialog), arrows);
-    // In sight, and the focus goes back there.
-    if (px_window_t* window = answer.keys->window_turned_to())
-        gtk_window_set_transient_for(GTK_WINDOW(dialog), window->toplevel);
-    gtk_window_set_mnemonics_visible(GTK_WINDOW(dialog), true); // the letters that answer at any time
-    return await_answer(&answer);
+    constexpr uint32_t pause_ms = 500;
+    static uint32_t last_press = 0;
+    static bool types = false;
+    if (key.is_modifier)
+        return false;
+    const bool is_question = g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
+    const bool goes_on = key.time - last_press < pause_ms;
+    const bool is_letter = !is_shortcut(key) && g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
+    types = is_letter || (goes_on && (types || key.keyval == GDK_KEY_space));
+    // What it opens may be answered ahead.
+    if (!is_question && is_shortcut(key))
+        types = false;
+    // From an answer to the next one, as from Tab to a space, there is no need for a pause.
+    last_press = is_question && !types ? 0 : key.time;
+    return is_question && types;
 }
 
 void modal_dialog::follow_focus(GtkWindow* window)
 {
     GtkWindow* const open = g_open ? GTK_WINDOW(g_open->dialog) : nullptr;
     GdkWindow* const native = open ? gtk_widget_get_window(GTK_WIDGET(open)) : nullptr;
-    if (!native || window == gtk_window_get_transient_for(open))
+    if (!native || window == gtk_window_get_transient_for(open) || !has_focus_of_server(window))
         return;
     gtk_window_set_transient_for(open, window);
     gdk_x11_window_move_to_current_desktop(native);

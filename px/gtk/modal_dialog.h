@@ -1,7 +1,6 @@
 #pragma once
 
 #include "base/substring.h"
-#include "px/gtk/question_keys.h"
 
 #include <gtk/gtk.h>
 
@@ -22,6 +21,9 @@ public:
     static bool is_one_open();
     // The one that is open keeps all windows waiting, so it comes along to the one that has got the focus.
     static void follow_focus(GtkWindow* window);
+    // A question or a message may open while somebody types. What they type on in one go is no answer: a letter, and
+    // all that follows within half a second of the key before. For each press, in turn.
+    static bool is_typed_on(const GdkEventKey& key);
 
     GtkDialog* get() const { return dialog; }
 
@@ -33,8 +35,6 @@ public:
     // Answers the response of the button; GTK_RESPONSE_CANCEL also for Escape, for closing, and when the program quits.
     // A file dialog stays on the screen, and can be run again.
     int run();
-    // The same for a question or a message, which may open while somebody types.
-    int ask(question_keys::side_arrows arrows);
 
 private:
     GtkDialog* dialog;

@@ -8,6 +8,7 @@
 #include "px/gtk/input_method.h"
 #include "px/gtk/keyboard.h"
 #include "px/gtk/menu_bar.h"
+#include "px/gtk/modal_dialog.h"
 #include "px/gtk/run_loop.h"
 #include "px/gtk/window_canvas.h"
 #include "px/gtk/window_cursor.h"
@@ -47,7 +48,7 @@ void pre_paint_all()
         window->handler->pre_paint();
         window->input->follow_client();
     });
-    deliver_early_keys();
+    deliver_early_input();
 }
 
 void pre_sleep_all()
@@ -118,6 +119,7 @@ void on_focus_change(px_window_t* window, bool gained)
     {
         make_current_window(window);
         end_modal_runs_behind(window);
+        modal_dialog::follow_focus(window->toplevel);
     }
     window->pointer->focus_changed();
     window->input->focus_changed();
@@ -177,9 +179,9 @@ void connect_toplevel(px_window_t* window)
 
 void take_focus_from_others(px_window_t* window)
 {
-    const px_window_t* before = get_current_window();
+    px_window_t* const before = get_current_window();
     if (before && before != window && (before->focused || before == window_awaiting_focus()))
-        await_focus(window->toplevel);
+        await_focus(window->toplevel, before);
 
     GdkWindow* native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
     // With any older time the window manager takes the request for an attempt to steal the focus.

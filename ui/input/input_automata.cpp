@@ -50,13 +50,6 @@ bool input_automata::push(const px_character_event_t& character, std::vector<mat
     return push(input_event{ .type = px_event_type::character, .character = character }, results);
 }
 
-binding_match input_automata::match(const px_key_event_t& key) const
-{
-    std::vector<input_event> events = buffer;
-    events.push_back({ .type = px_event_type::key, .key = key });
-    return map_ ? map_->match_events(events, holds) : binding_match();
-}
-
 void input_automata::extract_buffered_string_prefix(std::vector<px_character_event_t>* out) const
 {
     for (auto event = buffer.begin(); event != buffer.end() && event->is_character(); ++event)

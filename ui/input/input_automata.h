@@ -24,9 +24,6 @@ public:
     bool push(const px_key_event_t& key, std::vector<match_result>* results);
     bool push(const px_character_event_t& character, std::vector<match_result>* results);
 
-    // What the key would complete or begin if it were pressed now.
-    binding_match match(const px_key_event_t& key) const;
-
     bool has_buffered_events() const { return !buffer.empty(); }
     // Appends the characters that are held back, up to the first key among them.
     void extract_buffered_string_prefix(std::vector<px_character_event_t>* out) const;

@@ -1,17 +1,12 @@
 #include "application/pane/grid_layout.h"
 #include "application/window/side_bar.h"
 #include "application/window/window_display.h"
-#include "px/input_client.h"
 #include "tests/support/editor_fixture.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/random_input.h"
 #include "tests/support/value_literal.h"
 #include "ui/table/tree_control.h"
 #include "ui/widgets/label_control.h"
-#include "zuradev/ui/control/text_control.h"
-#include "zuradev/ui/text/buffer/reader_pool.h"
-
-#include <future>
 
 namespace
 {
@@ -131,31 +126,6 @@ TEST_F(SheetList, DropsAPreviewUnlessItIsTypedIn)
     f.open("a");
     EXPECT_THAT(f.tabs(), testing::StartsWith("[a] d*"));
     expect_screen_in_step(*f.editor);
-}
-
-TEST_F(SheetList, KeepsWhatIsTypedForAPreviewThatIsStillBeingRead)
-{
-    editor_fixture f;
-    const SP<text_sheet> before = f.open("a", "", TRANSIENT);
-    std::promise<void> disk_answers;
-    const auto wait_for_disk = [disk = disk_answers.get_future().share()] {
-        disk.wait();
-        return nullptr;
-    };
-    for (int reader = 0; reader < 10; ++reader)
-        queueRead(wait_for_disk);
-
-    f.editor->get_side_bar().focus();
-    const SP<text_sheet> slow = f.editor->open_file(f.files.write("b", "b"), FileEncoding::Undefined, -1, TRANSIENT);
-    EXPECT_EQ(before->get_content()->get_window(), f.shown.get()) << "an empty page flickers";
-    xdotool("key x y");
-    EXPECT_TRUE(run_until([&] { return px_has_typing_waiting(slow->get_text_control()); }));
-    f.editor->open_file(f.files.write("c", ""), FileEncoding::Undefined, -1, TRANSIENT);
-
-    disk_answers.set_value();
-    EXPECT_TRUE(run_until([&] { return f.tabs() == "b* [(c)]"; })) << f.tabs();
-    EXPECT_EQ(slow->get_buffer().str(), L"xyb");
-    EXPECT_FALSE(before->is_dirty());
 }
 
 TEST_F(SheetList, TellsNamesakesApartByTheirFolders)

@@ -1,14 +1,10 @@
 #include "application/panel/status_bar.h"
 #include "application/sheet/text_sheet.h"
-#include "px/awaited_work.h"
 #include "px/main_queue.h"
 #include "px/menu.h"
 #include "tests/application/window/window_test.h"
 #include "ui/model/history_list.h"
 #include "ui/table/tabset_control.h"
-#include "zuradev/core/wide_string.h"
-#include "zuradev/ui/text/buffer/file_buffer_source.h"
-#include "zuradev/ui/text/buffer/read_text.h"
 
 #include <filesystem>
 #include <thread>
@@ -21,13 +17,6 @@ class Closing : public desktop_test
 
 class Saving : public desktop_test
 {};
-
-class source_without_answer : public FileBufferSource
-{
-public:
-    using FileBufferSource::FileBufferSource;
-    void beginRead(TextBuffer*, std::shared_ptr<ReadData>) override {}
-};
 
 // Runs the chosen item in the fixture's window.
 class menu_runner : public px_menu_delegate
@@ -84,48 +73,6 @@ TEST_F(Closing, TakesTheTabsThatTheCommandNames)
         EXPECT_EQ(f.tabs(), c.tabs) << c.command;
         EXPECT_EQ(f.dialogs.shown, expected) << c.command;
     }
-}
-
-TEST_F(Closing, ComesAfterWhatWasTypedForADocumentThatIsStillBeingRead)
-{
-    editor_fixture f;
-    f.open("late");
-    TextBuffer& buffer = f.editor->get_selected_sheet(true)->get_buffer();
-    buffer.associate(std::make_unique<source_without_answer>(fromUtf8(f.files / "late"), FileEncoding::Undefined));
-    xdotool("key x");
-    f.editor->new_file("");
-    f.shown.run("close_by_index {'group': 0, 'index': 0}");
-    EXPECT_EQ(f.tabs(), "[late] untitled");
-
-    px_set_timeout([&] { buffer.readFinished(std::nullopt); }, 0);
-    ASSERT_TRUE(run_until([&] { return !f.dialogs.shown.empty(); }));
-    EXPECT_EQ(f.dialogs.shown, lines{ "unsaved: late" });
-    EXPECT_EQ(f.tabs(), "[late*] untitled");
-    EXPECT_EQ(f.marked(), "x|");
-
-    // Not when the user has gone on to another one.
-    buffer.associate(std::make_unique<source_without_answer>(fromUtf8(f.files / "late"), FileEncoding::Undefined));
-    xdotool("key y");
-    f.shown.run("close_by_index {'group': 0, 'index': 0}");
-    f.shown.run("select_by_index {'index': 1}");
-    px_set_timeout([&] { buffer.readFinished(std::nullopt); }, 0);
-    ASSERT_TRUE(run_until([&] { return buffer.size() > 0; }));
-    drain_main_queue();
-    EXPECT_EQ(f.dialogs.shown.size(), 1u);
-    EXPECT_EQ(f.tabs(), "late* [untitled]");
-}
-
-TEST_F(Closing, ComesAfterTheWorkInADocument)
-{
-    editor_fixture f;
-    open_tabs(f, { "a", "b" });
-    std::optional<px_awaited_work> replacing;
-    replacing.emplace(as_text_sheet(f.editor->get_selected_sheet(true))->get_text_control(), [] {});
-    f.shown.run("close_by_index {'group': 0, 'index': 1}");
-    drain_main_queue();
-    EXPECT_EQ(f.tabs(), "a [b]");
-    replacing.reset();
-    EXPECT_TRUE(run_until([&] { return f.tabs() == "[a]"; }));
 }
 
 TEST_F(Closing, AsksAboutADocumentOnlyWithItsLastTab)

@@ -1,7 +1,6 @@
 #include "px/dialogs.h"
 
 #include "px/main_queue.h"
-#include "tests/px/desktop/plain_text.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 #include "tests/support/process.h"
@@ -13,6 +12,7 @@
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace
 {
@@ -68,13 +68,10 @@ bool is_listing(GtkWindow* dialog)
                                            gdk_window_get_cursor(gtk_widget_get_window(GTK_WIDGET(dialog))));
 }
 
-// Two windows with a text each.
 struct two_windows
 {
     two_windows()
     {
-        window.input_client = &text;
-        other.input_client = &other_text;
         other.show();
         window.show();
     }
@@ -89,7 +86,6 @@ struct two_windows
         };
     }
 
-    plain_text text, other_text;
     recording_window other, window; // which has the focus at first
 };
 
@@ -374,7 +370,7 @@ TEST_F(Dialogs, ANameAndWhatIsTypedAfterItAreTakenAtAnySpeed)
     } cases[] = {
         { true, "ctrl+a n e w Return a b", "new" }, // not completed
         { true, "ctrl+a s u b Return n e w Return a b", "sub/new" },
-        { true, "ctrl+a f i r s t period e Return sleep 0.5 key --delay 5 alt+r a b", "first.e" },
+        { true, "ctrl+a f i r s t period e Return sleep 0.6 key --delay 5 alt+r a b", "first.e" },
         { false, "n e w e r period t x t Return a b", "newer.txt" },
         { false, "s u b Return i n n e r Return d e e p Return a b", "sub/inner/deep" },
         { false, "m o r e Return sleep 1 key --delay 200 c period t x t Return a b", "more/c.txt" },
@@ -419,7 +415,7 @@ TEST_F(Dialogs, ANameCanBeTypedBesideOtherLocations)
     });
 }
 
-TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
+TEST_F(Dialogs, KeysAnswerAQuestionUnlessTheyAreTypedOnInOneGo)
 {
     using answer = px_unsaved_changes;
     const auto reload = [](px_window_t* window) {
@@ -429,121 +425,44 @@ TEST_F(Dialogs, OnlyWhatIsMeantForAQuestionAnswersIt)
     const struct
     {
         answer (*ask)(px_window_t*);
-        const char* typed; // "q" opens the question, and "d" tells that all has arrived
+        const char* typed; // "q" opens the question
         answer expected;
-        std::vector<std::string> received;
     } cases[] = {
-        // Typing on answers nothing, however long the pauses are, and arrives.
-        { reload,
-          "a space b Return sleep 0.7 key space Return Tab Return Escape d",
-          answer::cancel,
-          { "a", "space", "b", "enter", "space", "enter", "tab", "enter", "d" } },
-        { reload, "space a Escape d", answer::cancel, { "space", "a", "d" } },
-        { reload, "Right Return a Escape d", answer::cancel, { "right", "enter", "a", "d" } },
-        { close, "a b space Escape d", answer::cancel, { "a", "b", "space", "d" } },
-        // Enter destroys nothing. A button is pressed at once, and what follows is not for the question.
-        { reload, "Return d", answer::cancel, { "d" } },
-        { reload, "space Return d", answer::cancel, { "d" } },
-        { reload, "Tab Return d", answer::save, { "d" } },
-        { reload, "a alt+r Return d", answer::save, { "a", "enter", "d" } },
-        { close, "Return d", answer::save, { "d" } },
-        { close, "alt+d Return d", answer::dont_save, { "enter", "d" } },
-        { close, "Left Return d", answer::cancel, { "d" } },
-        // Shortcuts wait with the rest, except one that saves. Without a letter nobody has typed on.
-        { close, "ctrl+p a Return Escape d", answer::cancel, { "ctrl+p", "a", "enter", "d" } },
-        { reload, "a ctrl+s alt+2 b Return Escape d", answer::cancel, { "a", "alt+2", "b", "enter", "d" } },
-        { reload, "ctrl+w ctrl+s Delete Escape d", answer::cancel, { "d" } },
-        // All of them are for the text that had the keys, which closes with this answer.
-        { close, "a ctrl+g b Return alt+d d", answer::dont_save, { "d" } },
+        { close, "ctrl+q Return", answer::save },
+        { close, "ctrl+q alt+d", answer::dont_save },
+        { close, "ctrl+q Escape", answer::cancel },
+        { close, "ctrl+q Left Return", answer::cancel },
+        { reload, "ctrl+q Return", answer::cancel }, // which destroys nothing
+        { reload, "ctrl+q Right Return", answer::save },
+        { reload, "ctrl+q Tab space", answer::save },
+        { reload, "ctrl+q sleep 0.6 key space", answer::cancel },
+        { close, "ctrl+q sleep 0.6 key b sleep 0.6 key Return", answer::save },
+        // It may have opened by itself, in the middle of a word or after it.
+        { close, "ctrl+q b space Return Tab Return alt+d sleep 0.6 key Escape", answer::cancel },
+        { close, "ctrl+q space b Return sleep 0.6 key Escape", answer::cancel },
+        { close, "a q Return sleep 0.6 key Escape", answer::cancel },
+        { close, "a q space Return sleep 0.6 key Escape", answer::cancel },
     };
     for (auto& c : cases)
     {
         recording_window window;
-        plain_text text, next_text;
-        window.input_client = &text;
         std::optional<answer> given;
-        window.on_event = [&](const px_event_t&) {
-            if (!given && std::ranges::count(window.log, "down q") == 1)
-            {
-                given = answer::cancel;
+        window.on_event = [&](const px_event_t& event) {
+            if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
                 given = c.ask(window);
-                window.input_client = given == answer::dont_save ? &next_text : &text;
-            }
             return true;
         };
         window.show();
-        press(std::string("key --delay 5 q ") + c.typed);
+        press(std::string("key --delay 5 ") + c.typed + " d");
         EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; })) << c.typed;
         EXPECT_EQ(given, c.expected) << c.typed;
-        std::vector<std::string> received;
-        for (const std::string& line : window.log)
-            if (line.starts_with("down ") && line != "down q")
-                received.push_back(line.substr(5));
-        EXPECT_EQ(received, c.received) << c.typed;
-        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
-        window.input_client = nullptr;
-    }
-}
-
-TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
-{
-    const auto note_clicks = [](recording_window& window) {
-        return [&window](const px_event_t& event) {
-            if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
-                window.log.push_back(px_press_brought_focus(event.window) ? "down ignored click" : "down click");
-            return true;
-        };
-    };
-    const struct
-    {
-        bool to_other_window, by_click;
-        std::vector<std::string> received; // where they have gone
-    } cases[] = {
-        { false, true, { "down q", "down a", "down click", "down b", "down enter", "down c", "down d" } },
-        { true, false, { "down b", "down enter", "down c", "down d" } },
-        { true, true, { "down click", "down b", "down enter", "down c", "down d" } },
-    };
-    for (const auto& c : cases)
-    {
-        two_windows desk;
-        recording_window &other = desk.other, &window = desk.window;
-        run_shell("xdotool windowmove --sync " + other.id() + " 700 500");
-        recording_window& next = c.to_other_window ? other : window;
-        const std::string turn = (c.to_other_window ? " windowfocus --sync " + next.id() : "") +
-                                 (c.by_click ? next.move_to(20, 20) + "click 1" : "");
-        other.on_event = note_clicks(other);
-        window.on_event = [&](const px_event_t& event) {
-            if (event.type == px_event_type::key && event.key.pressed && event.key.key == 'q')
-            {
-                run_shell("xdotool key a" + turn + " key b Return");
-                user_does({ keys("c Escape d") });
-                px_show_message(window, "News");
-            }
-            return note_clicks(window)(event);
-        };
-        press("key q");
-        EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "down d") == 1; }));
-        EXPECT_EQ(presses(next.log), c.received);
-        EXPECT_EQ(desk.text.str(), c.to_other_window ? "a" : "");
+        // What is typed at it never comes late.
+        std::vector<std::string> received = presses(window.log);
+        std::erase_if(received, [](const std::string& line) { return line.ends_with("q"); });
+        std::erase(received, "down a");
+        EXPECT_THAT(received, ElementsAre("down d")) << c.typed;
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
-}
-
-TEST_F(Dialogs, WhatIsTypedInSeveralWindowsAroundAQuestionArrivesInEach)
-{
-    two_windows desk;
-    const std::string next = " windowfocus --sync " + desk.other.id(), back = " windowfocus --sync " + desk.window.id();
-    desk.on_q([&] {
-        run_shell("xdotool key a" + next + " key b" + back + " key c");
-        user_does({ [&] { press("key d" + next + " sleep 0.1 key e Escape f"); } });
-        px_show_message(desk.window, "News");
-    });
-    press("key q");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.other.log, "up f") > 0; }));
-    EXPECT_EQ(desk.text.str(), "a");
-    EXPECT_THAT(presses(desk.window.log), ElementsAre("down q", "down c", "down d"));
-    EXPECT_THAT(presses(desk.other.log), ElementsAre("down b", "down e", "down f"));
-    EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
 }
 
 TEST_F(Dialogs, MayAskForAWindowThatIsNotYetShown)
@@ -560,37 +479,16 @@ TEST_F(Dialogs, AfterOneTheKeysGoWhereTheFocusIs)
 {
     two_windows desk;
     desk.on_q([&] {
-        run_shell("xdotool windowfocus --sync " + desk.other.id() + " key a");
+        run_shell("xdotool windowfocus --sync " + desk.other.id());
         user_does({ keys("Escape") });
         px_show_message(desk.window, "News");
         px_bring_to_front(desk.window); // as an answer does that opens a file
     });
-    press("key q");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.other.log, "down a") > 0 && !is_pressing(); }));
-    EXPECT_TRUE(run_until([&] { return px_has_input_focus(desk.window); }));
+    press("key ctrl+q");
+    EXPECT_TRUE(run_until([&] { return !is_pressing() && !px_is_dialog_open() && px_has_input_focus(desk.window); }));
     press("key b");
     EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.window.log, "down b") > 0; }));
-    EXPECT_THAT(presses(desk.other.log), ElementsAre("down a"));
-}
-
-TEST_F(Dialogs, WhatIsTypedAtSeveralIsForTheTextsBehindThem)
-{
-    plain_text text, next_text;
-    recording_window window;
-    window.input_client = &text;
-    window.show();
-    // As when another program has a file opened.
-    const step goes_on_in_next_text = [&] {
-        xdotool("key a b");
-        window.input_client = &next_text;
-        px_show_error(nullptr, "More news");
-        press("key c Escape");
-    };
-    user_does({ goes_on_in_next_text, keys("d Escape e") });
-    px_show_message(window, "News");
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down e") > 0; }));
-    EXPECT_EQ(text.str(), "ab");
-    EXPECT_THAT(presses(window.log), ElementsAre("down c", "down d", "down e"));
+    EXPECT_THAT(presses(desk.other.log), IsEmpty());
 }
 
 TEST_F(Dialogs, TheWindowOfOneGivesTheFocusBackWhenItCloses)
@@ -628,40 +526,25 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
         return true;
     };
     window.show();
-    press("key --delay 0 q Return d q Return d q Return d");
+    press("key --delay 0 ctrl+q Return d ctrl+q Return d ctrl+q Return d");
     EXPECT_TRUE(run_until([&] { return unfinished_at_next_key.size() == 3; }));
     EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
 }
 
 TEST_F(Dialogs, AMessageComesAlongToTheWindowThatGetsTheFocus)
 {
-    for (const bool had_turned : { false, true })
-    {
-        two_windows desk;
-        recording_window &first = had_turned ? desk.other : desk.window, &next = had_turned ? desk.window : desk.other;
-        desk.on_q([&] {
-            if (had_turned)
-                run_shell("xdotool windowfocus --sync " + first.id());
-            user_does({ [&] { press("key a windowfocus " + next.id() + " key b sleep 0.1 key c Escape d"); } });
-            px_show_message(desk.window, "News");
-        });
-        press("key q");
-        EXPECT_TRUE(run_until([&] { return std::ranges::count(next.log, "up d") > 0; })) << had_turned;
-        std::vector<std::string> received = presses(next.log);
-        std::erase(received, "down q");
-        EXPECT_THAT(received, ElementsAre("down b", "down c", "down d"));
-        EXPECT_EQ(std::ranges::count(first.log, "down b"), 0);
-        EXPECT_EQ(desk.text.str(), had_turned ? "" : "a");
-        EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
-    }
+    two_windows desk;
+    desk.on_q([&] {
+        user_does({ [&] { press("windowfocus " + desk.other.id() + " sleep 0.1 key Escape d"); } });
+        px_show_message(desk.window, "News");
+    });
+    press("key ctrl+q");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(desk.other.log, "up d") > 0; }));
+    EXPECT_THAT(presses(desk.other.log), ElementsAre("down d"));
 }
 
 TEST_F(Dialogs, OneIsOpenAtATime)
 {
-    plain_text text;
-    recording_window window;
-    window.input_client = &text;
-    window.show();
     std::vector<std::string> order;
     const auto ask = [&](const char* text) {
         order.push_back(text + std::string(px_show_message_ok_cancel(nullptr, text, "", nullptr) ? " yes" : " no"));
@@ -678,11 +561,9 @@ TEST_F(Dialogs, OneIsOpenAtATime)
             press(std::string("key ") + key);
         };
     };
-    user_does(
-        { others_come, answers("Second?", "Return"), answers("News", "a Escape"), answers("More news", "Return") });
+    user_does({ others_come, answers("Second?", "Return"), answers("News", "a sleep 0.6 key Escape"),
+                answers("More news", "Return") });
     ask("First?");
     EXPECT_THAT(order, ElementsAre("Second? no", "First? yes"));
     EXPECT_TRUE(run_until([&] { return seen.front() == "More news" && !px_is_dialog_open(); }));
-    // What was typed at one of them was no answer to the next.
-    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down a") == 1; }));
 }

@@ -271,81 +271,29 @@ TEST_F(Keyboard, KeysWaitOutAHoldAndKeepTheirOrder)
     EXPECT_EQ(text.str(), "abcdef");
 }
 
-TEST_F(Keyboard, KeysWaitForTheTextThatTheyWereTypedFor)
-{
-    use_layout("de");
-    text.is_read = false;
-    xdotool("type ab");
-    EXPECT_THAT(presses(), IsEmpty());
-    px_set_timeout([&] { text.is_read = true; }, 0);
-    xdotool("type c");
-    EXPECT_EQ(text.str(), "abc");
-
-    // It also gets them when the user has left before it has been read. Whoever wants to close it waits for that.
-    plain_text other;
-    text.is_read = false;
-    xdotool("key d dead_acute e");
-    window->input_client = &other;
-    window->on_event = nullptr;
-    window->forget();
-    std::string closed;
-    px_run_after_typing([&] { closed = text.str(); });
-    xdotool("type f");
-    EXPECT_EQ(closed, "");
-    px_set_timeout([&] { text.is_read = true; }, 0);
-    ASSERT_TRUE(run_until([&] { return !closed.empty(); }));
-    EXPECT_EQ(closed, "abcdé");
-    EXPECT_THAT(presses(), ElementsAre("down f", "character f"));
-    window->input_client = &text;
-}
-
-TEST_F(Keyboard, AShortcutLeavesATextThatTakesLongUnlessSomethingWasTypedForIt)
+TEST_F(Keyboard, KeysWaitForATextThatIsBeingRead)
 {
     text.is_read = false;
-    xdotool("key ctrl+s sleep 1.2 key ctrl+w");
-    EXPECT_THAT(presses(), IsEmpty());
-    px_set_timeout([&] { text.is_read = true; }, 0);
-    ASSERT_TRUE(run_until([&] { return presses().size() == 2; }));
-
-    window->forget();
-    text.is_read = false;
-    xdotool("sleep 1.2 key ctrl+w sleep 1.2 key ctrl+q");
-    EXPECT_THAT(presses(), ElementsAre("down ctrl+w", "down ctrl+q"));
-}
-
-TEST_F(Keyboard, WhatLeavesATextWaitsForItButNotForEver)
-{
-    text.is_read = false;
+    recording_window other;
     xdotool("key a ctrl+w b");
     EXPECT_THAT(presses(), IsEmpty());
+
+    // Those in another window do not.
+    other.show();
+    xdotool("key c");
+    EXPECT_THAT(other.log, Contains("down c"));
     px_set_timeout([&] { text.is_read = true; }, 0);
     ASSERT_TRUE(run_until([&] { return text.str() == "ab"; }));
     EXPECT_THAT(presses(), ElementsAre("down a", "character a", "down ctrl+w", "down b", "character b"));
-
-    window->forget();
-    text.is_read = false;
-    xdotool("key c ctrl+g d");
-    EXPECT_THAT(presses(), IsEmpty());
-    EXPECT_TRUE(run_until([&] { return !presses().empty(); }));
-    // From then on nothing waits, and nothing is lost.
-    xdotool("key ctrl+q");
-    bool has_closed = false;
-    px_run_after_typing([&] { has_closed = true; });
-    EXPECT_TRUE(has_closed);
-    EXPECT_THAT(presses(), ElementsAre("down ctrl+g", "down ctrl+q"));
-    text.is_read = true;
-    press("e");
-    EXPECT_EQ(text.str(), "abcde");
 }
 
-TEST_F(Keyboard, AShortcutOfTheTextWaitsForItAlsoAfterAPause)
+TEST_F(Keyboard, WhatLeadsAwayFromATextWaitsForItButNotForEver)
 {
     text.is_read = false;
-    xdotool("key ctrl+z");
+    window->on_event = nullptr;
+    xdotool("key a ctrl+w");
     EXPECT_THAT(presses(), IsEmpty());
-    px_set_timeout([&] { text.is_read = true; }, 0);
-    ASSERT_TRUE(run_until([&] { return !presses().empty(); }));
-    EXPECT_EQ(presses().front(), "down ctrl+z");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window->log, "down ctrl+w") == 1; }));
 }
 
 TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
@@ -353,20 +301,11 @@ TEST_F(Keyboard, KeysWaitForWorkInTheirTextAndEndWithIt)
     std::optional<px_awaited_work> work;
     const auto begin_work = [&] { work.emplace(&text, [&] { work.reset(); }); };
     begin_work();
-    xdotool("key a ctrl+s sleep 1.2 key ctrl+w");
-    size_t presses_before_close = 0;
-    px_run_after_typing([&] { presses_before_close = presses().size(); });
+    xdotool("key a ctrl+s sleep 0.6 key ctrl+w");
     EXPECT_THAT(presses(), IsEmpty());
-
-    // Others go on.
-    plain_text other;
-    window->input_client = &other;
-    EXPECT_THAT(press("b Escape"), ElementsAre("down b", "character b", "down escape", "command cancel"));
-    window->input_client = &text;
-    window->forget();
     work->release_keys();
     work.reset();
-    EXPECT_TRUE(run_until([&] { return presses_before_close == 4; }));
+    EXPECT_TRUE(run_until([&] { return presses().size() == 4; }));
     EXPECT_THAT(presses(), ElementsAre("down a", "character a", "down ctrl+s", "down ctrl+w"));
 
     begin_work();

@@ -15,19 +15,6 @@ public:
     void type(wchar_t c) { replace(selection, { c }); }
 
     bool takes_keys() override { return is_read; }
-    px_shortcut_use use_of(const px_key_event_t& shortcut) override
-    {
-        return shortcut.key == 'z'   ? px_shortcut_use::edits
-               : shortcut.key == 's' ? px_shortcut_use::stays
-                                     : px_shortcut_use::other;
-    }
-
-    void take_typing(const std::vector<px_event_t>& typed) override
-    {
-        for (const px_event_t& event : typed)
-            if (event.type == px_event_type::character)
-                type(wchar_t(event.character.code_point));
-    }
 
     bool has_marked_range() override { return marked.begin >= 0; }
     px_range_t marked_range() override { return marked; }

@@ -11,7 +11,6 @@
 #include "zuradev/ui/control/text_painter.h"
 
 class auto_complete_handler;
-struct match_result;
 class primary_selection;
 class settings;
 class TextBuffer;
@@ -66,8 +65,6 @@ public:
 
     px_input_client* get_input_client() override { return this; }
     bool takes_keys() override;
-    px_shortcut_use use_of(const px_key_event_t& shortcut) override;
-    void take_typing(const std::vector<px_event_t>& typed) override;
     bool has_marked_range() override;
     px_range_t marked_range() override;
     void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) override;
@@ -176,7 +173,6 @@ private:
     void restart_carets();
 
     bool type_character(uint32_t code_point);
-    bool take_late(const match_result& typed);
     // The text and the caret that typing has called for a popup at.
     struct due_popup
     {

@@ -3,10 +3,7 @@
 #include "base/unicode.h"
 #include "px/event.h"
 #include "ui/control/context_match.h"
-#include "ui/input/input_automata.h"
 #include "ui/model/command.h"
-#include "ui/window/bound_command.h"
-#include "ui/window/window.h"
 #include "zuradev/core/wide_string.h"
 #include "zuradev/ui/commands/clipboard.h"
 #include "zuradev/ui/completion/taken_completion.h"
@@ -24,22 +21,6 @@ namespace
 bool takes_typing(const SP<TextBufferView>& view)
 {
     return !view->buffer()->isReadOnly() && !view_setting(view, "command_mode", false);
-}
-
-// All windows with documents share them.
-const binding_map* common_bindings()
-{
-    for (window* each : window::get_windows())
-        if (const binding_map* bindings = each->get_input_automata()->get_binding_map())
-            return bindings;
-    return nullptr;
-}
-
-// Of the window's commands, those after which the keys still go to the same place in the text.
-bool leaves_caret_alone(const_substring name)
-{
-    constexpr std::string_view names[] = { "save", "save_all", "build", "full_screen", "distraction_free" };
-    return name.view().starts_with("toggle_") || std::ranges::count(names, name.view()) > 0;
 }
 
 bool is_control_character(wchar_t c)
@@ -156,56 +137,6 @@ bool zuradev_text_control::rollback_prediction()
 bool zuradev_text_control::takes_keys()
 {
     return !buffer()->isReading();
-}
-
-px_shortcut_use zuradev_text_control::use_of(const px_key_event_t& shortcut)
-{
-    const binding_match match = get_window() ? get_window()->get_input_automata()->match(shortcut) : binding_match();
-    const_substring name;
-    value args;
-    if (match.partial)
-        return px_shortcut_use::begins;
-    if (!match.found || !parse_command(match.found->command, &name, &args))
-        return px_shortcut_use::other;
-    if (find_command(name))
-        return px_shortcut_use::edits;
-    return leaves_caret_alone(name) ? px_shortcut_use::stays : px_shortcut_use::other;
-}
-
-// The control may be on no window now, and another control may have the focus that the window would ask.
-void zuradev_text_control::take_typing(const std::vector<px_event_t>& typed)
-{
-    const SP<control> keep = hold();
-    input_automata keys;
-    keys.set_binding_map(common_bindings());
-    keys.set_context_callback([this](const context_match& condition) { return query_context(&condition); });
-    for (const px_event_t& event : typed)
-    {
-        std::vector<match_result> results;
-        keys.push(input_event{ event.type, event.key, event.character }, &results);
-        if (!std::ranges::all_of(results, std::bind_front(&zuradev_text_control::take_late, this)))
-            return;
-    }
-
-    std::vector<px_character_event_t> held_back;
-    keys.extract_buffered_string_prefix(&held_back);
-    for (const px_character_event_t character : held_back)
-        type_character(character.code_point);
-}
-
-// False for a shortcut that may have led elsewhere.
-bool zuradev_text_control::take_late(const match_result& typed)
-{
-    if (typed.command.empty() && typed.event.is_character())
-        type_character(typed.event.character.code_point);
-    const_substring name;
-    value args;
-    if (typed.command.empty() || !parse_bound_command(typed.command, &name, &args))
-        return true;
-    command* const found = find_command(name);
-    if (found && found->is_enabled(args))
-        found->run(args);
-    return found || leaves_caret_alone(name);
 }
 
 bool zuradev_text_control::has_marked_range()

@@ -61,41 +61,6 @@ TEST_F(Typing, ShowsTheStartOfAKeySequenceAndTakesItBack)
     EXPECT_FALSE(f.buffer->isPredicting());
 }
 
-TEST_F(Typing, ReachesATextThatHasLostTheFocus)
-{
-    const auto characters = [](const std::string& text) {
-        std::vector<px_event_t> typed;
-        for (const char c : text)
-            typed.push_back({ .type = px_event_type::character, .character = { uint32_t(c) } });
-        return typed;
-    };
-    const auto key = [](uint32_t key, uint32_t modifiers = 0) {
-        return px_event_t{ .type = px_event_type::key, .key = { true, key, modifiers } };
-    };
-    const struct
-    {
-        px_event_t between;
-        const char* expected;
-    } cases[] = {
-        { key(px_key_enter), "one\ntwo|x" },        { key(px_key_backspace), "ontwo|x" },
-        { key('a', px_modifier_control), "two|" },  { key('s', px_modifier_control), "onetwo|x" },
-        { key(px_key_f1 + 8), "onetwo|x" },         // shows or hides the side bar
-        { key('f', px_modifier_control), "one|x" }, // what follows is for the panel
-    };
-    text_control_fixture f;
-    f.services.bind(&f.shown);
-    f.text->release_input_focus();
-    for (const auto& c : cases)
-    {
-        f.reset("|x");
-        std::vector<px_event_t> typed = characters("one");
-        typed.push_back(c.between);
-        std::ranges::copy(characters("two"), std::back_inserter(typed));
-        f.text->take_typing(typed);
-        EXPECT_EQ(f.marked(), c.expected);
-    }
-}
-
 class Composing : public desktop_test
 {};
 
