@@ -354,8 +354,9 @@ void find_state::find_all()
 
 void find_state::find_all_under()
 {
-    if (slurp() && view)
-        run(stepsToFindAll(view, {}, find_string.get(), flags()));
+    const std::optional<SelectionRegion> place = slurp();
+    if (place && view)
+        run(stepsToFindAll(view, {}, view->buffer()->substr(*place), flags_for_occurrences(view, *place)));
 }
 
 void find_state::find_under_expand(bool skip)
@@ -366,7 +367,7 @@ void find_state::find_under_expand(bool skip)
     const SelectionSet& selected = searched->selectionSet();
     const SelectionRegion last = std::ranges::count(selected, added_last) > 0 ? added_last : selected.back();
     const std::wstring text = last.size() <= longest_text_to_find ? searched->buffer()->substr(last) : L"";
-    const std::optional<SelectionRegion> added = add_next_occurrence(searched, within(), last, flags(), skip);
+    const std::optional<SelectionRegion> added = add_next_occurrence(searched, last, skip);
     added_last = added.value_or(last);
     if (!text.empty())
         search_for_text(text);
