@@ -226,15 +226,31 @@ void find_state::share_find_string() const
         px_copy_to_clipboard(px_clipboard_t::find, to_utf8(find_string));
 }
 
+bool find_state::take_selected_text(const SP<TextBufferView>& from)
+{
+    if (from->selectionSet().empty())
+        return false;
+    const SelectionRegion selected = from->selectionSet().back();
+    if (selected.empty() || from->buffer()->countNewlines(selected) > 0 || !text_under_caret(from))
+        return false;
+    find_string.set(pattern_for(from->buffer()->substr(selected)));
+    return true;
+}
+
 void find_state::take_shared_find_string()
 {
     if (string_buffer text; px_copy_from_clipboard(px_clipboard_t::find, &text) && !text.empty())
         find_string.set(fromUtf8(text));
 }
 
+std::wstring find_state::pattern_for(const std::wstring& text) const
+{
+    return regex.get() ? escapeRegex(text) : text;
+}
+
 void find_state::search_for_text(const std::wstring& text)
 {
-    find_string.set(regex.get() ? escapeRegex(text) : text);
+    find_string.set(pattern_for(text));
     commit_find_string();
 }
 

@@ -58,6 +58,35 @@ TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
     EXPECT_EQ(f.state().find_string.get(), L"a\\.");
 }
 
+TEST_F(FindPanel, BeginsWithWhatIsSelectedInOneLine)
+{
+    const struct
+    {
+        const char *text, *keys;
+        const wchar_t* expected;
+    } cases[] = {
+        { "«a.b»", "ctrl+f", L"a.b" },     { "«a.b»", "ctrl+h", L"a.b" },     { "«a.b»", "ctrl+shift+f", L"a.b" },
+        { "«a\nb»", "ctrl+f", L"before" }, { "«  » a", "ctrl+f", L"before" }, { "a|b", "ctrl+f", L"before" },
+    };
+    find_fixture f;
+    for (int number = 0; const auto& c : cases)
+    {
+        f.open_marked(std::to_string(number++), c.text);
+        f.state().find_string.set(L"before");
+        f.keys(c.keys);
+        EXPECT_EQ(f.state().find_string.get(), c.expected) << c.text << ": " << c.keys;
+        f.keys("escape");
+    }
+
+    f.state().regex.set(true);
+    f.open_marked("pattern", "«a.b»");
+    f.keys("ctrl+f");
+    EXPECT_EQ(f.state().find_string.get(), L"a\\.b");
+    f.shown.type(".");
+    f.keys("enter ctrl+h");
+    EXPECT_EQ(f.state().find_string.get(), L".") << "the match is not what is looked for";
+}
+
 TEST_F(FindPanel, LeavesRoomToTypeInAnyWindow)
 {
     find_fixture f;
@@ -238,7 +267,9 @@ TEST_F(FindPanel, ReplacesOnlyWhatIsSelected)
 
     // Showing a panel takes the area anew, but not from a match.
     tab->get_view()->mutableSelectionSet() = SelectionSet({ 5, 9 });
-    f.keys("ctrl+f alt+l enter");
+    f.keys("ctrl+f");
+    f.shown.type("a");
+    f.keys("alt+l enter");
     EXPECT_EQ(f.marked(), "aaaa «a»a a aaaa a");
     f.keys("ctrl+h");
     f.click_button("Replace All");
