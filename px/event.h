@@ -33,6 +33,8 @@ struct px_key_event_t
     bool pressed = false; // false also when only the modifiers changed
     uint32_t key = 0;     // 0 when only the modifiers changed
     uint32_t modifiers = 0;
+    // The character that the keys write together, where that is a sign: many layouts have it only with Shift or AltGr.
+    uint32_t sign = 0;
 };
 
 struct px_character_event_t

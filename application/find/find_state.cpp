@@ -226,15 +226,31 @@ void find_state::share_find_string() const
         px_copy_to_clipboard(px_clipboard_t::find, to_utf8(find_string));
 }
 
+bool find_state::take_selected_text(const SP<TextBufferView>& from)
+{
+    if (from->selectionSet().empty())
+        return false;
+    const SelectionRegion selected = from->selectionSet().back();
+    if (selected.empty() || from->buffer()->countNewlines(selected) > 0 || !text_under_caret(from))
+        return false;
+    find_string.set(pattern_for(from->buffer()->substr(selected)));
+    return true;
+}
+
 void find_state::take_shared_find_string()
 {
     if (string_buffer text; px_copy_from_clipboard(px_clipboard_t::find, &text) && !text.empty())
         find_string.set(fromUtf8(text));
 }
 
+std::wstring find_state::pattern_for(const std::wstring& text) const
+{
+    return regex.get() ? escapeRegex(text) : text;
+}
+
 void find_state::search_for_text(const std::wstring& text)
 {
-    find_string.set(regex.get() ? escapeRegex(text) : text);
+    find_string.set(pattern_for(text));
     commit_find_string();
 }
 
@@ -354,8 +370,9 @@ void find_state::find_all()
 
 void find_state::find_all_under()
 {
-    if (slurp() && view)
-        run(stepsToFindAll(view, {}, find_string.get(), flags()));
+    const std::optional<SelectionRegion> place = slurp();
+    if (place && view)
+        run(stepsToFindAll(view, {}, view->buffer()->substr(*place), flags_for_occurrences(view, *place)));
 }
 
 void find_state::find_under_expand(bool skip)
@@ -366,7 +383,7 @@ void find_state::find_under_expand(bool skip)
     const SelectionSet& selected = searched->selectionSet();
     const SelectionRegion last = std::ranges::count(selected, added_last) > 0 ? added_last : selected.back();
     const std::wstring text = last.size() <= longest_text_to_find ? searched->buffer()->substr(last) : L"";
-    const std::optional<SelectionRegion> added = add_next_occurrence(searched, within(), last, flags(), skip);
+    const std::optional<SelectionRegion> added = add_next_occurrence(searched, last, skip);
     added_last = added.value_or(last);
     if (!text.empty())
         search_for_text(text);

@@ -54,6 +54,8 @@ public:
     void commit_find_string();
     void commit_replace_string();
 
+    // For a find panel that is shown: what is selected in the view, if that lies within one line.
+    bool take_selected_text(const SP<TextBufferView>& from);
     // All windows share the text to find: this takes it from the one that changed it last.
     void take_shared_find_string();
 
@@ -75,6 +77,7 @@ private:
     unsigned step_flags(bool previous) const;
     void report(bool found);
     std::optional<SelectionRegion> slurp();
+    std::wstring pattern_for(const std::wstring& text) const;
     void search_for_text(const std::wstring& text);
 
     std::function<void(SelectionSet)> area_to_keep() const;

@@ -23,18 +23,17 @@ bool overlaps(const SelectionSet& regions, SelectionRegion place)
     return next != regions.end() && next->begin() < place.end();
 }
 
-std::optional<SelectionRegion> next_free_occurrence(const SP<TextBufferView>& view, const SelectionSet& within,
-                                                    SelectionRegion last, unsigned flags)
+std::optional<SelectionRegion> next_free_occurrence(const SP<TextBufferView>& view, SelectionRegion last)
 {
     // It does not overlap the region that is selected already.
     if (last.size() > std::max(last.begin(), view->buffer()->size() - last.end()))
         return std::nullopt;
     const std::wstring text = view->buffer()->substr(last);
-    flags = (flags & (FIND_CASE_SENSITIVE | FIND_WHOLE_WORD)) | FIND_WRAP;
+    const unsigned flags = flags_for_occurrences(view, last) | FIND_WRAP;
     int rounds = 0;
     for (int64_t position = last.end();;)
     {
-        const SelectionRegion match = findSelectionRegionFrom(view, within, text, position, true, flags);
+        const SelectionRegion match = findSelectionRegionFrom(view, {}, text, position, true, flags);
         rounds += match.a < position;
         if (match.a < 0 || rounds > 1 || (rounds == 1 && match.a >= last.end()))
             return std::nullopt;
@@ -74,10 +73,14 @@ bool expand_carets_to_words(const SP<TextBufferView>& view)
     return true;
 }
 
-std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, const SelectionSet& within,
-                                                   SelectionRegion last, unsigned flags, bool skip)
+unsigned flags_for_occurrences(const SP<TextBufferView>& view, SelectionRegion region)
 {
-    const std::optional<SelectionRegion> next = next_free_occurrence(view, within, last, flags);
+    return FIND_CASE_SENSITIVE | (isWholeWord(view, region) ? FIND_WHOLE_WORD : 0);
+}
+
+std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, SelectionRegion last, bool skip)
+{
+    const std::optional<SelectionRegion> next = next_free_occurrence(view, last);
     if (!next)
         return std::nullopt;
     const ScopedAction action("", view->buffer());

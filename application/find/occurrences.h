@@ -15,7 +15,10 @@ std::optional<SelectionRegion> text_under_caret(const SP<TextBufferView>& view);
 // False when the selection has no carets.
 bool expand_carets_to_words(const SP<TextBufferView>& view);
 
+// The flags of find_replace.h for the other places of a region's text. Those of a word are what the view outlines when
+// it is selected.
+unsigned flags_for_occurrences(const SP<TextBufferView>& view, SelectionRegion region);
+
 // Also selects the next place of a selected region's text that is not selected yet, going round the end, and shows it.
-// With skip, that region then leaves the selection. Of the flags of find_replace.h, case and whole words count.
-std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, const SelectionSet& within,
-                                                   SelectionRegion last, unsigned flags, bool skip);
+// With skip, that region then leaves the selection.
+std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, SelectionRegion last, bool skip);

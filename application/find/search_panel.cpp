@@ -3,6 +3,7 @@
 #include "application/find/find_field.h"
 #include "application/find/find_state.h"
 #include "application/panel/panel_parts.h"
+#include "application/sheet/sheet.h"
 #include "ui/theme/states.h"
 #include "ui/widgets/grid_container.h"
 #include "ui/widgets/icon_buttons.h"
@@ -142,10 +143,15 @@ void search_panel::create_controls()
     add_child(make_panel_frame(grid));
 }
 
-void search_panel::show(sheet*, const value& args)
+void search_panel::show(sheet* shown, const value& args)
 {
     create_controls();
-    show_again(args);
+    // Whoever goes from panel to panel keeps what they look for.
+    const bool comes_from_text = shown && shown->get_view_control()->has_input_focus();
+    if (comes_from_text && state->take_selected_text(shown->get_view()))
+        rows.front().field->start_editing();
+    else
+        show_again(args);
 }
 
 bool search_panel::show_again(const value&)

@@ -22,6 +22,7 @@ namespace
 
 constexpr int message_duration_ms = 4000;
 constexpr double gap_between_texts = 24;
+constexpr size_t most_visible_bytes = 4000; // of a text that may be megabytes long, and would take seconds to measure
 
 // A long text fades out, and does not push its neighbours out.
 class yielding_label final : public fading_label_control
@@ -159,6 +160,8 @@ std::vector<std::string> status_bar::get_texts()
 void status_bar::on_layout()
 {
     std::string status = message.empty() && view ? status_text(*view) : message;
+    if (status.size() > most_visible_bytes)
+        status = replace_invalid_utf8(status.substr(0, most_visible_bytes));
     std::ranges::replace(status, '\n', ' ');
     status_label->set_text(status);
     indentation_label->set_text(view ? indentation_text(*view) : "");

@@ -1,10 +1,13 @@
 """Sets the view's own settings from a look at its text."""
 
+import os
+
 import corvane
 import corvane_plugin
 
 SAMPLE_SIZE = 65536  # characters
 USUAL_WIDTHS = range(2, 9)
+FEW_LINES = 2  # do not outweigh what somebody has set for the language
 
 
 def count_spaces(line):
@@ -19,20 +22,37 @@ def usual_step(lines):
     return step if step in steps else None
 
 
+def guess(view):
+    """The settings that the text is written with, and how many of its lines say so."""
+    sample = view.substr(corvane.Region(0, SAMPLE_SIZE))
+    # The stars of a block comment are lined up, not indented.
+    lines = [line for line in sample.split("\n") if line.strip() and not line.lstrip().startswith("* ")]
+    with_tabs = sum(line.startswith("\t") for line in lines)
+    with_spaces = sum(line.startswith("  ") for line in lines)
+    if with_tabs > with_spaces:
+        # Tabs do not tell how wide they are meant to be.
+        return {"translate_tabs_to_spaces": False}, with_tabs
+    if step := usual_step(lines):
+        return {"tab_size": step, "translate_tabs_to_spaces": True}, with_spaces
+    return {}, 0
+
+
+def follow(view):
+    settings = view.settings()
+    found, evidence = guess(view)
+    syntax, _ = os.path.splitext(os.path.basename(settings.get("syntax", "")))
+    language = corvane.load_settings(syntax + ".corvane-settings")
+    for key, value in found.items():
+        if settings.get(key) != value and (evidence > FEW_LINES or not language.has(key)):
+            settings.set(key, value)
+
+
 class DetectIndentationCommand(corvane_plugin.TextCommand):
     def run(self, edit):
-        sample = self.view.substr(corvane.Region(0, SAMPLE_SIZE))
-        # The stars of a block comment are lined up, not indented.
-        lines = [line for line in sample.split("\n") if line.strip() and not line.lstrip().startswith("* ")]
-        with_tabs = sum(line.startswith("\t") for line in lines)
-        with_spaces = sum(line.startswith("  ") for line in lines)
+        follow(self.view)
 
-        settings = self.view.settings()
-        if with_tabs > with_spaces:
-            # Tabs do not tell how wide they are meant to be.
-            settings.set("translate_tabs_to_spaces", False)
-            corvane.status_message("Indented with tabs")
-        elif step := usual_step(lines):
-            settings.set("tab_size", step)
-            settings.set("translate_tabs_to_spaces", True)
-            corvane.status_message(f"Indented with {step} spaces")
+
+class FollowFiles(corvane_plugin.EventListener):
+    def on_load(self, view):
+        if view.settings().get("detect_indentation"):
+            follow(view)

@@ -127,6 +127,14 @@ uint32_t key_code(const GdkEventKey& event, uint32_t modifiers)
     return gdk_keyval_to_unicode(gdk_keyval_to_lower(keyval));
 }
 
+uint32_t written_sign(const GdkEventKey& event)
+{
+    // In a shortcut no letter follows.
+    const unsigned keyval = event.keyval == GDK_KEY_dead_grave ? GDK_KEY_grave : event.keyval;
+    const uint32_t character = gdk_keyval_to_unicode(keyval);
+    return g_unichar_isgraph(character) && !g_unichar_isalpha(character) ? character : 0;
+}
+
 // GDK knows only the keys in the X server's modifier map, which AltGr need not be.
 bool is_modifier_key(const GdkEventKey& event)
 {
@@ -165,7 +173,7 @@ px_key_event_t translate_key(const GdkEventKey& event)
     const bool pressed = event.type == GDK_KEY_PRESS;
     const uint32_t modifiers = translate_modifiers(event.state);
     if (!is_modifier_key(event))
-        return { pressed, key_code(event, modifiers), modifiers };
+        return { pressed, key_code(event, modifiers), modifiers, written_sign(event) };
     // The state of an event is that before it.
     const uint32_t changed = modifier_of_key(event.keyval);
     return { false, 0, pressed ? modifiers | changed : modifiers & ~changed };

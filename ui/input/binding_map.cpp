@@ -13,6 +13,13 @@ bool fits(const key_match_t& key, const input_event& event)
     return key.character == 0 && key.key == event.key.key && key.modifiers == event.key.modifiers;
 }
 
+// Ctrl+Shift+7 is Ctrl+/ where that is how a slash is typed.
+bool fits_or_writes(const key_match_t& key, const input_event& event)
+{
+    return fits(key, event) || (event.key.sign != 0 && key.key == event.key.sign &&
+                                key.modifiers == (event.key.modifiers & ~px_modifier_shift));
+}
+
 } // namespace
 
 void binding_map::add_binding(binding added)
@@ -57,6 +64,15 @@ const binding* binding_map::binding_for_command(const_substring command) const
 }
 
 binding_match binding_map::match_events(std::span<const input_event> events, const context_callback& holds) const
+{
+    const binding_match match = match_events(events, holds, fits);
+    if (match.found || std::ranges::none_of(events, [](const input_event& event) { return event.key.sign != 0; }))
+        return match;
+    return match_events(events, holds, fits_or_writes);
+}
+
+binding_match binding_map::match_events(std::span<const input_event> events, const context_callback& holds,
+                                        bool (*fits)(const key_match_t&, const input_event&)) const
 {
     binding_match match;
     for (const binding& b : bindings_ | std::views::reverse)

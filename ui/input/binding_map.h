@@ -53,10 +53,14 @@ public:
     // The one that a menu shows: the last without conditions, else the last. Null when there is none.
     const binding* binding_for_command(const_substring command) const;
 
-    // The last binding that the events complete or begin, and whose conditions hold. Without a callback all do.
+    // The last binding that the events complete or begin, and whose conditions hold. Without a callback all do. Keys
+    // that nothing is bound to count as the sign that they write.
     binding_match match_events(std::span<const input_event> events, const context_callback& holds) const;
 
 private:
+    binding_match match_events(std::span<const input_event> events, const context_callback& holds,
+                               bool (*fits)(const key_match_t&, const input_event&)) const;
+
     std::vector<binding> bindings_;
     mutable std::unordered_map<std::string, size_t> by_command; // built when it is first asked
 };

@@ -15,7 +15,7 @@ constexpr int64_t sequence_timeout_ms = 1501;
 // Such a press is left to the input method, and the bindings get the character that comes of it.
 bool is_typing(const px_key_event_t& press)
 {
-    if (press.key == 0 || (press.key == px_key_space && press.modifiers == 0))
+    if (press.key == px_key_space && press.modifiers == 0)
         return true;
     return !(press.key & px_key_special) &&
            !(press.modifiers & (px_modifier_control | px_modifier_alt | px_modifier_super));

@@ -31,7 +31,10 @@ TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
         { "a|b x ab ab", "ctrl+f3", "ab x «ab» ab" },
         { "a|b x ab ab", "ctrl+shift+f3 shift+f3", "ab x «ab» ab" },
         { "«a.» ab a.", "ctrl+e f3", "a. ab «a.»" },
-        { "ab x a|b AB", "ctrl+shift+l", "«ab» x «ab» «AB»" },
+        { "item a|b ab AB abc a_b ab", "ctrl+shift+l", "item «ab» «ab» AB abc a_b «ab»" },
+        { "«a» ab A a", "ctrl+shift+l", "«a» ab A «a»" },
+        { "a«b» ab AB abc", "ctrl+shift+l", "a«b» a«b» AB a«b»c" },
+        { "a|b abc AB ab abc", "ctrl+d ctrl+d ctrl+d", "«ab» abc AB «ab» abc" },
         { "ab  |  ab", "ctrl+shift+l", "ab  |  ab" },
         { "a|b «c» d|e", "ctrl+d", "«ab» «c» «de»" },
         { "ab ab a|b ab", "ctrl+d ctrl+d ctrl+d", "«ab» ab «ab» «ab»" },
@@ -53,6 +56,35 @@ TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
     f.shown.run("find_under {'select_text': false}");
     EXPECT_EQ(f.marked(), "a. ab |a.");
     EXPECT_EQ(f.state().find_string.get(), L"a\\.");
+}
+
+TEST_F(FindPanel, BeginsWithWhatIsSelectedInOneLine)
+{
+    const struct
+    {
+        const char *text, *keys;
+        const wchar_t* expected;
+    } cases[] = {
+        { "«a.b»", "ctrl+f", L"a.b" },     { "«a.b»", "ctrl+h", L"a.b" },     { "«a.b»", "ctrl+shift+f", L"a.b" },
+        { "«a\nb»", "ctrl+f", L"before" }, { "«  » a", "ctrl+f", L"before" }, { "a|b", "ctrl+f", L"before" },
+    };
+    find_fixture f;
+    for (int number = 0; const auto& c : cases)
+    {
+        f.open_marked(std::to_string(number++), c.text);
+        f.state().find_string.set(L"before");
+        f.keys(c.keys);
+        EXPECT_EQ(f.state().find_string.get(), c.expected) << c.text << ": " << c.keys;
+        f.keys("escape");
+    }
+
+    f.state().regex.set(true);
+    f.open_marked("pattern", "«a.b»");
+    f.keys("ctrl+f");
+    EXPECT_EQ(f.state().find_string.get(), L"a\\.b");
+    f.shown.type(".");
+    f.keys("enter ctrl+h");
+    EXPECT_EQ(f.state().find_string.get(), L".") << "the match is not what is looked for";
 }
 
 TEST_F(FindPanel, LeavesRoomToTypeInAnyWindow)
@@ -235,7 +267,9 @@ TEST_F(FindPanel, ReplacesOnlyWhatIsSelected)
 
     // Showing a panel takes the area anew, but not from a match.
     tab->get_view()->mutableSelectionSet() = SelectionSet({ 5, 9 });
-    f.keys("ctrl+f alt+l enter");
+    f.keys("ctrl+f");
+    f.shown.type("a");
+    f.keys("alt+l enter");
     EXPECT_EQ(f.marked(), "aaaa «a»a a aaaa a");
     f.keys("ctrl+h");
     f.click_button("Replace All");

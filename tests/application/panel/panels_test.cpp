@@ -56,6 +56,8 @@ TEST_F(Panels, StatusBarFollowsTheSheetAndShowsMessagesForAWhile)
 
     NotificationManager::instance()->statusMessage("News");
     EXPECT_EQ(bar.get_texts()[0], "News");
+    NotificationManager::instance()->statusMessage(std::string(10'000'000, 'a'));
+    EXPECT_LT(bar.get_texts()[0].size(), 10'000u) << "it would be measured for seconds";
     f.editor->sheets().remove_all_sheets();
     EXPECT_TRUE(run_until([&] { return bar.get_texts() == std::vector<std::string>(3); }));
 }

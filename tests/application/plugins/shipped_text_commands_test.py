@@ -1,5 +1,6 @@
 """The text commands that the package "Default" has as plugins."""
 
+import corvane
 from corvane import Region
 from marked_views import *
 from plugin_testing import *
@@ -203,6 +204,27 @@ def test_detect_indentation(window):
         settings.set("translate_tabs_to_spaces", None)
         view.run_command("detect_indentation")
         equal((text, (settings.get("tab_size"), settings.get("translate_tabs_to_spaces"))), (text, expected))
+
+
+def test_a_file_brings_its_indentation(window):
+    """Also over what is set for its language, unless only a line or two say so."""
+    language = corvane.load_settings("Plain text.corvane-settings")
+    for name, text, for_language, expected in [
+        ("two", "a\n  b\n  c\n  d\n", {"tab_size": 3}, (2, True)),
+        ("few", "a\n  b\n  c\n", {"tab_size": 3}, (3, True)),
+        ("one", "a\n  b\n", {}, (2, True)),
+        ("tabs", "a\n\tb\n", {"translate_tabs_to_spaces": True}, (4, True)),
+        ("flat", "a\nb\n", {}, (4, False)),
+        ("off", "a\n  b\n  c\n  d\n", {"detect_indentation": False}, (4, False)),
+    ]:
+        for key in "tab_size", "translate_tabs_to_spaces", "detect_indentation":
+            language.erase(key)
+        for key, value in for_language.items():
+            language.set(key, value)
+        view = window.open_file(write_file(name, text))
+        yield wait(lambda: not view.is_loading())
+        settings = view.settings()
+        equal((name, (settings.get("tab_size"), settings.get("translate_tabs_to_spaces"))), (name, expected))
 
 
 def test_scrolling_leaves_the_caret(window):

@@ -155,6 +155,41 @@ TEST(KeyMap, FindsTheKeysThatAMenuShows)
     EXPECT_EQ(shown_for("c"), '-');
 }
 
+// As on a German keyboard, where "/" is Shift+7 and "[" is AltGr+8.
+TEST(InputAutomata, TakesKeysThatNothingIsBoundToForTheSignThatTheyWrite)
+{
+    constexpr uint32_t control = px_modifier_control, shift = px_modifier_shift;
+    const px_key_event_t k{ true, 'k', control }, slash{ true, '7', control | shift, '/' },
+        bracket{ true, '8', control, '[' }, percent{ true, '5', control | shift, '%' };
+    const binding_map map =
+        map_of("{'keys': ['ctrl+shift+5'], 'command': 'five'}, {'keys': ['ctrl+%'], 'command': '%'},"
+               "{'keys': ['ctrl+['], 'command': '['}, {'keys': ['ctrl+/'], 'command': '/'},"
+               "{'keys': ['ctrl+k', 'ctrl+/'], 'command': 'k/'},"
+               "{'keys': ['ctrl+/', 'ctrl+k'], 'command': '/k', 'context': [{'key': 'yes'}]}");
+    const struct
+    {
+        std::vector<px_key_event_t> keys;
+        bool context;
+        std::vector<std::string> expected;
+    } cases[] = {
+        { { slash }, false, { "/" } },     { { bracket }, false, { "[" } },  { { percent }, false, { "five" } },
+        { { k, slash }, false, { "k/" } }, { { slash, k }, true, { "/k" } }, { { k, bracket }, false, { "", "[" } },
+    };
+    for (const auto& c : cases)
+    {
+        input_automata automata;
+        automata.set_binding_map(&map);
+        automata.set_context_callback([&](const context_match&) { return c.context; });
+        std::vector<match_result> results;
+        for (const px_key_event_t& key : c.keys)
+            automata.push(key, &results);
+        std::vector<std::string> commands;
+        for (const match_result& result : results)
+            commands.push_back(result.command);
+        EXPECT_EQ(commands, c.expected) << &c - cases;
+    }
+}
+
 TEST(InputAutomata, TakesTheLastBindingThatFits)
 {
     const std::string x = "{'keys': ['x'], 'command': 'X'}", xy = "{'keys': ['x', 'y'], 'command': 'XY'}";

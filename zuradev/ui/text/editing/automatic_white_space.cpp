@@ -134,6 +134,12 @@ void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion ind
     remember(view, Record(indentation));
 }
 
+void keepWhiteSpaceAt(const SP<TextBufferView>& view, int64_t pos)
+{
+    if (view->selection()->findAuxSelection(recordsName))
+        forget(view, { pos, pos });
+}
+
 void trimAutomaticWhiteSpace(const SP<TextBufferView>& view)
 {
     TextBuffer& buffer = *view->buffer();

@@ -8,6 +8,8 @@
 int64_t insertCharacterWithAutoIndent(const SP<TextBufferView>& view, int64_t pos, wchar_t c);
 // Has the indentation of a line, from its start, count as automatic.
 void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion indentation);
+// For the end of an inserted text, which takes the mark of an empty indentation along to its last line.
+void keepWhiteSpaceAt(const SP<TextBufferView>& view, int64_t pos);
 
 // Forgets the lines that the selection has left, and empties those that are blank. Whatever edits text for the user
 // calls it.

@@ -10,6 +10,7 @@
 #include "zuradev/ui/text/editing/region_navigation.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
+#include "zuradev/ui/text/token/find_within.h"
 #include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/util/regex_util.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -52,12 +53,12 @@ public:
     {
         std::optional<size_t> index;
         look([&] {
-            if (!within.empty())
-                index = pickFromAll(pos, inclusive);
-            else if (flags & FIND_REVERSE)
-                index = searchBackward(pos);
+            if (!(flags & FIND_REVERSE))
+                index = searchForward(inclusive ? pos : pos + 1);
+            else if (within.empty())
+                index = searchBackward(pos, inclusive);
             else
-                index = searchForward(inclusive ? pos : (pos + 1) % (buffer->size() + 1));
+                index = searchBackwardWithin(pos, inclusive);
             return index.has_value();
         });
         if (!index)
@@ -98,29 +99,47 @@ private:
         }
     }
 
-    void collectAll()
-    {
-        if (within.empty())
-            buffer->findAll(pattern, searchFlags, matches, regexFormat(), &replacements);
-        else
-            buffer->findAllWithin(pattern, searchFlags, within, matches, regexFormat(), &replacements);
-    }
+    void collectAll() { buffer->findAllWithin(pattern, searchFlags, places(), matches, regexFormat(), &replacements); }
 
     std::optional<size_t> searchForward(int64_t start)
     {
-        SelectionRegion match = buffer->findFrom(pattern, searchFlags, start, regexFormat(), &replacements);
-        if (match == notFound && start > 0 && wraps())
-            match = buffer->findFrom(pattern, searchFlags, 0, regexFormat(), &replacements);
-        return take(match);
+        if (start > buffer->size())
+            start = 0;
+        const std::optional<size_t> index = firstFrom(start);
+        return index || start == 0 || !wraps() ? index : firstFrom(0);
     }
 
-    std::optional<size_t> searchBackward(int64_t start)
+    std::optional<size_t> firstFrom(int64_t start)
+    {
+        return take(
+            findFromWithin(buffer->storage(), pattern, searchFlags, places(), start, regexFormat(), &replacements));
+    }
+
+    SelectionSet places() const { return within.empty() ? SelectionSet({ 0, buffer->size() }) : within; }
+
+    std::optional<size_t> searchBackward(int64_t start, bool inclusive)
     {
         SelectionRegion match = buffer->findBefore(pattern, searchFlags, start, regexFormat(), &replacements);
+        while (!inclusive && match.b > start)
+            match = buffer->findBefore(pattern, searchFlags, match.a);
         // The text before has been searched, so only a match behind the start can be left.
         if (match == notFound && buffer->findFrom(pattern, searchFlags, start) != notFound && wraps())
             match = buffer->findBefore(pattern, searchFlags, buffer->size() + 1, regexFormat(), &replacements);
         return take(match);
+    }
+
+    std::optional<size_t> searchBackwardWithin(int64_t start, bool inclusive)
+    {
+        collectAll();
+        const auto liesBefore = [&](SelectionRegion match) {
+            return match.a < start && (inclusive || match.b <= start);
+        };
+        const size_t before =
+            size_t(std::partition_point(matches.begin(), matches.end(), liesBefore) - matches.begin());
+        if (before > 0)
+            return before - 1;
+        const bool hasOneBehind = !matches.empty() && matches.back().a >= start;
+        return hasOneBehind && wraps() ? std::optional(matches.size() - 1) : std::nullopt;
     }
 
     std::optional<size_t> take(SelectionRegion match)
@@ -129,22 +148,6 @@ private:
             return std::nullopt;
         matches.add(match);
         return 0;
-    }
-
-    std::optional<size_t> pickFromAll(int64_t pos, bool inclusive)
-    {
-        collectAll();
-        const bool reverse = flags & FIND_REVERSE;
-        const auto liesBefore = [&](SelectionRegion match) {
-            return reverse || inclusive ? match.a < pos : match.a <= pos;
-        };
-        const size_t before =
-            size_t(std::partition_point(matches.begin(), matches.end(), liesBefore) - matches.begin());
-        if (reverse ? before > 0 : before < matches.size())
-            return reverse ? before - 1 : before;
-        if (matches.empty() || !wraps())
-            return std::nullopt;
-        return reverse ? matches.size() - 1 : 0;
     }
 
     // Says so, when it does.
@@ -264,7 +267,7 @@ SearchSteps stepsToFind(const SP<TextBufferView>& view, const SelectionSet& with
 {
     const SelectionRegion current = startingRegion(view, flags);
     const int64_t pos = flags & FIND_REVERSE ? current.begin() : current.end();
-    const bool inclusive = !(flags & FIND_NO_SELECTION);
+    const bool inclusive = flags & FIND_REVERSE || !(flags & FIND_NO_SELECTION);
     const auto search = std::make_shared<Search>(view, within, text, flags, nullptr);
     const auto match = std::make_shared<SelectionRegion>(notFound);
     return { [=] {
@@ -319,13 +322,11 @@ SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& w
         replaceRegionPreservingCase(view->buffer(), replacement, flags & FIND_PRESERVE_CASE, *match);
         keep(remaining);
         translateViewToShowPoint(view, match->a, true);
-        // The caret now stands behind the new text, which a search backwards must not look at.
+        // The new text is no part of the next match. The caret now stands behind it.
         return findNext(reverse ? stepsToFindFrom(view, remaining, wanted, match->a, false, flags)
                                 : stepsToFind(view, remaining, wanted, flags));
     };
-    return { [=, start = withinReach(view, current.begin() + (reverse ? 1 : -1))] {
-                *match = search->findNext(start, false);
-            },
+    return { [=] { *match = search->findNext(current.begin() + (reverse ? 1 : 0), true); },
              [=] {
                  search->report();
                  return *match == current ? replaceAndFindNext() : selectMatch(view, *match, 0);

@@ -17,8 +17,8 @@ constexpr unsigned FIND_NO_SELECTION = 64; // puts a caret before the match
 // The pattern and the flags with which the document is to be searched for a text.
 std::wstring buildRegex(zevur::usubstring text, bool regex, bool caseSensitive, bool wholeWord, unsigned& searchFlags);
 
-// The next match, or (-1, -1); going forward, inclusive admits one that begins at the position. With a format and a
-// list, the list receives the replacement of that match.
+// The next match, or (-1, -1). Inclusive admits one that begins at the position or, going backwards, that reaches
+// beyond it. With a format and a list, the list receives the replacement of that match.
 SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const SelectionSet& within,
                                         zevur::usubstring text, int64_t pos, bool inclusive, unsigned flags,
                                         const std::wstring* format = nullptr,

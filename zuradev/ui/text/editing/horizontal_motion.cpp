@@ -61,7 +61,8 @@ Carets shiftedToBeginningOfRows(const SP<TextBufferView>& view, const Carets& ca
     shifted.reserve(carets.size());
     for (size_t i = 0; i < carets.size(); ++i)
     {
-        const int64_t pos = carets[i].b, lineStart = beginningOfHardLine(view, pos);
+        // A row with a fold in it begins in the first of the lines that the fold joins.
+        const int64_t pos = carets[i].b, lineStart = beginningOfHardLine(view, hasWholeRows ? pos : rowStarts[i]);
         int64_t target = hasWholeRows ? lineStart : rowStarts[i];
         const bool goesToText = target == lineStart || (smart && target == pos);
         if (goesToText)

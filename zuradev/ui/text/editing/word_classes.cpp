@@ -177,3 +177,12 @@ SelectionRegion expandRegionToWord(const SP<TextBufferView>& view, SelectionRegi
     const SelectionRegion word = expandPointToWord(view, region.a);
     return region.empty() ? word : word.cover(expandPointToWord(view, region.b));
 }
+
+bool isWholeWord(const SP<TextBufferView>& view, SelectionRegion region)
+{
+    // Both edges first, since the word that begins there may be as long as the text.
+    constexpr unsigned end = CLASS_WORD_END | CLASS_LINE_END;
+    return !region.empty() && (classifyPoint(view, region.begin()) & CLASS_WORD_START) &&
+           (classifyPoint(view, region.end()) & end) &&
+           advanceToNextWord(view, region.begin(), true, end) == region.end();
+}

@@ -55,3 +55,4 @@ SelectionRegion expandPointToWord(const SP<TextBufferView>& view, int64_t pos);
 // Empty unless the position lies between two characters of a word.
 SelectionRegion expandPointToWordStrict(const SP<TextBufferView>& view, int64_t pos);
 SelectionRegion expandRegionToWord(const SP<TextBufferView>& view, SelectionRegion region);
+bool isWholeWord(const SP<TextBufferView>& view, SelectionRegion region);

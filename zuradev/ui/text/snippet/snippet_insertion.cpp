@@ -78,6 +78,7 @@ std::vector<ExpandedSnippet> replaceSelections(const SP<TextBufferView>& view, i
         buffer.eraseCharacters({ start, region.end() });
         place(snippet, start, spacingAt(view, start));
         inserted = { start, start + (snippet.text.empty() ? 0 : buffer.insertCharacters(start, snippet.text)) };
+        keepWhiteSpaceAt(view, inserted.b);
         shift += inserted.b - region.end();
     }
     translateViewToShowRegion(view, { inserted.b, inserted.a }, false);

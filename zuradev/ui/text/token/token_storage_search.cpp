@@ -1,4 +1,5 @@
 #include "base/long_work.h"
+#include "zuradev/ui/text/token/find_within.h"
 #include "zuradev/ui/text/token/text_search.h"
 #include "zuradev/ui/text/token/token_storage.h"
 
@@ -33,16 +34,29 @@ void runSearch(const TokenStorage& storage, const std::wstring& pattern, unsigne
 
 } // namespace
 
+SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& pattern, unsigned flags,
+                               const SelectionSet& within, int64_t position, const std::wstring* format,
+                               std::vector<std::wstring>* replacements)
+{
+    std::optional<SelectionRegion> match;
+    runSearch(storage, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
+        for (const SelectionRegion region : within)
+        {
+            if (match || region.end() < position)
+                continue;
+            search.start({ storage.clamped(region.begin()), storage.clamped(region.end()) },
+                         storage.clamped(std::max(region.begin(), position)));
+            if ((match = search.next()))
+                addReplacement();
+        }
+    });
+    return match.value_or(SelectionRegion(-1, -1));
+}
+
 SelectionRegion TokenStorage::findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
                                        const std::wstring* format, std::vector<std::wstring>* replacements) const
 {
-    std::optional<SelectionRegion> match;
-    runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
-        search.start({ 0, size() }, clamped(position));
-        if ((match = search.next()))
-            addReplacement();
-    });
-    return match.value_or(SelectionRegion(-1, -1));
+    return findFromWithin(*this, pattern, flags, SelectionSet({ 0, size() }), position, format, replacements);
 }
 
 SelectionRegion TokenStorage::findBefore(const std::wstring& pattern, unsigned flags, int64_t position,

@@ -22,7 +22,8 @@ std::wstring describeMatches(const SelectionSet& matches, const SelectionSet& se
 
 std::wstring describeRegion(const TextBuffer& buffer, SelectionRegion region)
 {
-    const std::wstring characters = to_wstring(region.size()) + L" characters selected";
+    const std::wstring characters =
+        to_wstring(region.size()) + (region.size() == 1 ? L" character selected" : L" characters selected");
     const uint32_t lines = buffer.countNewlines(region) + 1;
     return lines == 1 ? characters : to_wstring(lines) + L" lines, " + characters;
 }

@@ -68,11 +68,7 @@ RegionStyle regionStyleOf(const TextBufferView& view, const AuxSelection& aux, b
 // Empty unless the region is one whole word.
 std::wstring wordPattern(const SP<TextBufferView>& view, SelectionRegion region)
 {
-    // Both edges first, since the word that begins there may be as long as the text.
-    constexpr unsigned end = CLASS_WORD_END | CLASS_LINE_END;
-    if (region.empty() || region.size() > maxMatchedWord || !(classifyPoint(view, region.begin()) & CLASS_WORD_START) ||
-        !(classifyPoint(view, region.end()) & end) ||
-        advanceToNextWord(view, region.begin(), true, end) != region.end())
+    if (region.size() > maxMatchedWord || !isWholeWord(view, region))
         return {};
     return L"\\b" + escapeRegex(view->buffer()->substr(region)) + L"\\b";
 }

@@ -67,7 +67,7 @@ struct SlowSearch
     {
         const std::vector<SelectionRegion> all = matchesFrom(0);
         // A search forwards begins here, and so may find one that overlaps those of a search from the start.
-        const std::vector<SelectionRegion> behind = within.empty() ? matchesFrom(selected.end()) : all;
+        const std::vector<SelectionRegion> behind = matchesFrom(selected.end());
         const bool reverse = flags & FIND_REVERSE;
         const auto found = std::ranges::lower_bound(reverse ? all : behind, reverse ? selected.begin() : selected.end(),
                                                     {}, &SelectionRegion::a);
@@ -131,12 +131,19 @@ TEST_F(Find, SelectsAndReports)
 TEST_F(Find, Replaces)
 {
     const Operation doubleIt = replaceNext(L"a", L"aa");
+    const Operation shorten = replaceNext(L"ab", L"b", FIND_REVERSE | FIND_WRAP);
+    const Operation halve = replaceNext(L"aa", L"a", FIND_WRAP, SelectionSet({ 0, 4 }));
     const Operation swap = replaceNext(L"(\\w)(\\d)", L"$2$1", FIND_REGEX | FIND_REVERSE);
     expectEdits({
         { "|xa a", { doubleIt }, "x«a» a" },
         { "|xa a", { doubleIt, doubleIt }, "xaa «a»" },
         { "a «a»", { replaceNext(L"a", L"aa", FIND_REVERSE) }, "«a» aa" },
         { "a1 b2 c3|", { swap, swap, swap }, "«a1» 2b 3c" },
+        // The new text is no part of the next match, but what follows it is.
+        { "a«ab»", { shorten }, "ab|" },
+        { "ab a«ab»", { shorten }, "«ab» ab" },
+        { "«aa»aa", { halve }, "a«aa»" },
+        { "a«ab»", { replaceNext(L"ab", L"b", FIND_REVERSE | FIND_WRAP, SelectionSet({ 0, 3 })) }, "ab|" },
         { "«a»ba a", { replaceNext(L"a", L"long", 0, SelectionSet({ 0, 3 })) }, "longb«a» a" },
         { "a\nb|", { replaceEach(L"^", L"> ", FIND_REGEX) }, "> a\n> b|" },
         { "aaaa|", { replaceEach(L"a", L"b", 0, SelectionSet({ 1, 3 })) }, "abba|" },

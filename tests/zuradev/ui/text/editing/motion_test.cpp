@@ -92,6 +92,7 @@ TEST_F(Motion, GoesSideways)
             { "x\n  a|b", { home }, "x\n  |ab" },
             { "x\n  a|b", { home, home }, "x\n|  ab" },
             { "x\n  a|b", { home, home, home }, "x\n  |ab" },
+            { "  a\nb\nc|", { fold(3, 7), home }, "  |a\nb\nc" },
             { "f|(a, b);", { bracket }, "f(a, b)|;" },
             { "f|(a, b);", { bracket, bracket }, "f|(a, b);" },
             { "f(a|, b);", { bracket }, "f(a, b|);" },

@@ -36,6 +36,7 @@ TEST_F(SnippetInsertion, ReplacesEverySelection)
         { "a«b»", { snippet(L"") }, "a|" },
         { "a«b»", { snippet(L"${1:") }, "a«b»" },
         { "  |", { snippet(L"{\n\t${1:a}\n$1}") }, "  {\n  \t«a»\n  «a»}" },
+        { "a|", { type(L"\n"), type(L"if"), snippet(L"if $1:\n\t", 2) }, "a\nif |:\n\t" },
         { "x\n\ta|b c",
           { snippet(L"[$TM_LINE_NUMBER $TM_LINE_INDEX $TM_CURRENT_WORD $TM_CURRENT_LINE]") },
           "x\n\ta[2 2 ab \tab c]|b c" },

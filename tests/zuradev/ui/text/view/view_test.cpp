@@ -146,7 +146,7 @@ TEST_F(View, DescribesItsSelection)
         { "|", {}, L"Line 1, Column 1" },
         { "\t\ta|b", {}, L"Line 1, Column 10" },
         { "x\nab\t|\tc", {}, L"Line 2, Column 5" },
-        { "«a»", {}, L"1 characters selected" },
+        { "«a»", {}, L"1 character selected" },
         { "»a\nb«", {}, L"2 lines, 3 characters selected" },
         { "|a|b|", {}, L"3 selection regions" },
         { "a«b»c", Regions{}, L"0 matches" },
