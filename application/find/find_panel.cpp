@@ -70,9 +70,10 @@ search_panel::row find_panel::create_replace_row()
 void find_panel::show(sheet* shown, const value& args)
 {
     origin.reset();
-    search_panel::show(shown, args);
     sheet_changed(shown);
     state->renew_area();
+    // Last, since it takes the keys, and a plugin that hears of that may close the sheet.
+    search_panel::show(shown, args);
 }
 
 void find_panel::sheet_changed(sheet* shown)

@@ -43,15 +43,15 @@ command_palette_overlay::command_palette_overlay(command_palette_command_source*
 
 void command_palette_overlay::show(const value& args)
 {
-    if (!get_window())
-        return hide();
     // Commands are judged by who has the keys: that is to be the document, where a choice runs, and not a panel or the
     // overlay's own field.
     if (!get_filter_window())
-    {
         sheets->focus_group(sheets->selected_group());
+    // A plugin that hears of it may have put another overlay in the place of this one.
+    if (!get_window())
+        return hide();
+    if (!get_filter_window())
         list_commands();
-    }
     begin_typing(args);
 }
 

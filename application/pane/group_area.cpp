@@ -67,19 +67,15 @@ void group_area::show_tabs(bool show)
 void group_area::begin_update()
 {
     for (const pane_container_control* pane : layout_control->get_panes())
-    {
         pane->get_tabset()->animate_updates = false;
-        pane->get_tabset()->begin_update();
-    }
+    sheets_.begin_move_sheets();
 }
 
 void group_area::end_update()
 {
+    sheets_.end_move_sheets();
     for (const pane_container_control* pane : layout_control->get_panes())
-    {
-        pane->get_tabset()->end_update();
         pane->get_tabset()->animate_updates = true;
-    }
 }
 
 void group_area::move_sheet(sheet* moved, int group, int index)

@@ -24,8 +24,7 @@ public:
 
     void show_tabs(bool show);
 
-    // The strips show all changes between these two at once, and without animation. The groups stay as they are
-    // meanwhile.
+    // The strips show all changes between these two at once, and without animation.
     void begin_update();
     void end_update();
 

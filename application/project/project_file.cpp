@@ -55,7 +55,7 @@ bool load_before_writing(const std::string& path, stored_project* out, std::stri
 bool replace(const std::string& path, const stored_project& old, const value_map& project, std::string* complaint)
 {
     string_buffer text;
-    if (old.contents.is_map() && has_comments(old.text))
+    if (old.contents.is_map())
         write_edited_map(old.text, project, &text);
     else
         write_pretty_value(project, &text);

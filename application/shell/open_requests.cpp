@@ -12,6 +12,8 @@
 #include "base/path.h"
 #include "px/menu.h"
 #include "ui/settings/setting_or.h"
+#include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/buffer/undo_group.h"
 
 namespace
 {
@@ -41,17 +43,42 @@ bool needs_window(const command_line& cl)
 SP<text_sheet> open_path(edit_window& editor, const std::string& path, unsigned flags)
 {
     if (!is_folder(path))
-    {
-        editor.groups().open_batch();
         return editor.open_file(path, FileEncoding::Undefined, -1, flags);
-    }
     editor.folders().add_folder(path, true);
     return nullptr;
+}
+
+// The tabs of one request are in their places at once, however many they are.
+class tabs_in_place
+{
+public:
+    explicit tabs_in_place(SP<edit_window> editor) : editor(std::move(editor))
+    {
+        if (this->editor)
+            this->editor->groups().begin_update();
+    }
+    ~tabs_in_place()
+    {
+        if (editor)
+            editor->groups().end_update();
+    }
+    tabs_in_place(const tabs_in_place&) = delete;
+    tabs_in_place& operator=(const tabs_in_place&) = delete;
+
+private:
+    const SP<edit_window> editor;
+};
+
+// Whether the user has yet to change what another program has written.
+bool has_new_text(const TextBuffer& buffer)
+{
+    return !buffer.isDirty() && (buffer.isReading() || buffer.lastModifingCommand().command == reloadCommand);
 }
 
 void open_entries(edit_window* editor, const std::vector<std::string>& paths,
                   const std::function<void()>& on_file_closed)
 {
+    const tabs_in_place all(editor);
     for (const std::string& path : paths)
     {
         // A file may really be called "notes:12".
@@ -59,6 +86,9 @@ void open_entries(edit_window* editor, const std::vector<std::string>& paths,
         const SP<text_sheet> opened = editor ? open_path(*editor, path, flags) : nullptr;
         if (!on_file_closed)
             continue;
+        // Such as git's next message, whose tab may still have the caret of the last one.
+        if (opened && flags == 0 && has_new_text(opened->get_buffer()))
+            opened->set_row_col(0, 0);
         // A plugin may have closed it at once.
         if (opened && opened->list)
             opened->add_on_close(on_file_closed);
@@ -163,6 +193,7 @@ void open_documents(window_list& windows, std::vector<std::string> paths)
         target = windows.show_new_window();
     if (!target)
         return;
+    const tabs_in_place all(target);
     for (const std::string& path : paths)
         open_path(*target, path, 0);
 }

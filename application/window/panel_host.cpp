@@ -79,14 +79,16 @@ void panel_host::show(dialog_panel_control* panel, const value& args)
 
 void panel_host::switch_to(dialog_panel_control* panel, const value& args)
 {
-    if (dialog_panel_control* previous = std::exchange(current, nullptr))
+    if (dialog_panel_control* previous = std::exchange(current, panel))
     {
         root->remove_child(previous);
         previous->give_way(panel);
     }
+    // A plugin that hears of the keys that went may have shown another, or hidden this one.
+    if (current != panel)
+        return;
     if (!panel->parent())
         root->add_child(panel);
-    current = panel;
     panel->show(sheets->get_selected_sheet(true), args);
     root->mark_layout_dirty();
 

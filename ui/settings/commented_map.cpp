@@ -145,11 +145,6 @@ private:
 
 } // namespace
 
-bool has_comments(const_substring text)
-{
-    return !comments_in(text).empty();
-}
-
 void write_edited_map(const_substring text, const value_map& members, string_buffer* out)
 {
     const map_text map = split(text);

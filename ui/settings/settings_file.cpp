@@ -104,10 +104,10 @@ void settings_file::write()
     }
 
     string_buffer text;
-    if (has_comments(old_map_text))
-        write_edited_map(old_map_text, contents.as_map(), &text);
-    else
+    if (old_map_text.empty())
         write_pretty_value(contents, &text);
+    else
+        write_edited_map(old_map_text, contents.as_map(), &text);
     if (std::string reason; !write_file(path.c_str(), text.data(), text.size(), &reason))
         return reportError("Unable to write settings file: " + path + ": " + reason);
 

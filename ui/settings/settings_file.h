@@ -20,7 +20,7 @@ public:
     void file_deleted();
 
     // Writes the layer's own values, together with those edits of the file that the layer has not seen yet.
-    // A file with comments keeps them, and its layout. One that holds anything but a map is never overwritten.
+    // The file keeps its comments, order and layout. One that holds anything but a map is never overwritten.
     void write();
 
     const std::string path;

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <string>
 
 // The engine's way to tell the user something without knowing of windows: errors in a dialog, news in the status bar.
@@ -19,7 +20,8 @@ public:
     NotificationManager();
     explicit NotificationManager(ErrorDialog dialog);
 
-    // Logs the error and has it shown, unless it repeats the last one within two seconds. Any thread may call.
+    // Logs the error and has it shown, unless it repeats the last one within two seconds. Those that come before the
+    // dialog opens, or while it is open, share one. Any thread may call.
     void displayError(const std::wstring& text);
 
     // Asks, on the main thread, whether to go on; the label is that of the button that does. Work items run meanwhile.
@@ -38,6 +40,9 @@ private:
     mutex lock; // guards the next two
     int64_t last_error_time = 0;
     std::string last_error;
+
+    struct UnreadErrors;
+    const std::shared_ptr<UnreadErrors> unread; // outlives the manager until they have been shown
 
     std::wstring status;
     std::function<void(const std::string&)> on_status_message;

@@ -180,3 +180,31 @@ def test_the_first_answer_decides_a_context(window):
         equal((key, answer, str(number) in (yield marked())), (key, answer, holds))
         equal(asked[-1], (key, corvane.OP_NOT_EQUAL, [1], True))
     assert "TypeError" in printed()
+
+
+def test_a_listener_may_get_between_the_halves_of_a_command_that_moves_the_focus(window):
+    two_columns = {"cells": [[0, 0, 1, 1], [1, 0, 2, 1]], "cols": [0.0, 0.5, 1.0], "rows": [0.0, 1.0]}
+    interruptions = [
+        lambda: window.run_command("close_all"),
+        lambda: window.show_quick_panel(["a"], None),
+        lambda: window.run_command("show_panel", {"panel": "console"}),
+        lambda: window.set_layout({}),
+    ]
+    commands = [
+        *(("show_panel", {"panel": name}) for name in ("find", "incremental_find", "replace", "find_in_files")),
+        ("show_overlay", {"overlay": "command_palette"}),
+        ("show_overlay", {"overlay": "goto_anything", "text": "@"}),
+        ("new_file", None),
+        ("move_to_group", {"group": 1}),
+    ]
+    for event in "activated", "deactivated":
+        for interrupt in interruptions:
+            for command, arguments in commands:
+                window.set_layout(two_columns)
+                window.new_file(), window.new_file()
+                reactions[event] = lambda view: (reactions.clear(), interrupt())
+                window.run_command(command, arguments)
+                yield press("escape")
+                reactions.clear()
+                window.run_command("hide_panel")
+                window.run_command("close_all")

@@ -1,3 +1,4 @@
+#include "application/panel/dialog_panel_control.h"
 #include "application/panel/status_bar.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_folders.h"
@@ -27,6 +28,11 @@ const plugin_tests window_tests("application/plugins/window_test.py");
 class PluginHost : public desktop_test
 {};
 
+bool is_panel(const SP<control>& child)
+{
+    return dynamic_cast<dialog_panel_control*>(child.get());
+}
+
 const std::string imports = "import corvane\nfrom corvane_plugin import *\n";
 
 TEST_F(PluginHost, LoadsTheTopFilesOfPackagesInOrderAndOnce)
@@ -42,6 +48,21 @@ TEST_F(PluginHost, LoadsTheTopFilesOfPackagesInOrderAndOnce)
         if (line.starts_with('<'))
             order += line;
     EXPECT_EQ(order, "<B/c><B/b><a/z>");
+}
+
+TEST_F(PluginHost, AWindowHasOnePanelWhateverTheFocusSetsOff)
+{
+    plugin_fixture f({},
+                     { { "P/p.py", imports + "class ShowsAnother(EventListener):\n"
+                                             "    def on_deactivated(self, view):\n"
+                                             "        window = corvane.active_window()\n"
+                                             "        window.run_command('show_panel', {'panel': 'console'})\n" } });
+    f.open("a.txt");
+    for (const char* panel : { "find", "replace", "find_in_files" })
+    {
+        f.shown.run(std::string("show_panel {'panel': '") + panel + "'}");
+        EXPECT_EQ(std::ranges::count_if(f.editor->children(), is_panel), 1) << panel;
+    }
 }
 
 TEST_F(PluginHost, ImportsFromAnEgg)

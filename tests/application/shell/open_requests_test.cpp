@@ -1,5 +1,6 @@
 #include "tests/support/application_test.h"
 #include "tests/support/full_disk.h"
+#include "ui/table/tabset_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 
 using testing::HasSubstr;
@@ -60,6 +61,38 @@ TEST_F(OpenRequests, APositionCountsOnlyWhereNoFileHasThatName)
     run("insert {'characters': '|'}");
     EXPECT_EQ(tabs(), "notes:2 [code*]");
     EXPECT_EQ(editor().get_selected_sheet(false)->get_buffer().str(), L"ab\nc|d\n");
+}
+
+// As git does it with each message, whose tab may still be there.
+TEST_F(OpenRequests, WhoeverWaitsBeginsAtTheStartOfWhatAnotherProgramHasWritten)
+{
+    const std::string message = home.write("message", "old title\n# comment\n");
+    start();
+    request({ .files = { message } });
+    run("move_to {'to': 'eof'}");
+    home.write("message", "\n# comment\n# and more\n");
+    request({ .files = { message } });
+    run("insert {'characters': 'new title'}");
+    run("save");
+    const TextBuffer& text = editor().get_selected_sheet(false)->get_buffer();
+    EXPECT_EQ(text.str(), L"new title\n# comment\n# and more\n");
+
+    request({ .files = { message } });
+    run("insert {'characters': '|'}");
+    EXPECT_EQ(text.str(), L"new title|\n# comment\n# and more\n");
+}
+
+TEST_F(OpenRequests, TheTabsOfACommandLineAreInTheirPlacesAtOnce)
+{
+    start();
+    windows().handle_command_line({ .files = { home.write("a", ""), home.write("b", "") } }, nullptr, nullptr);
+    editor().update_layout();
+    tabset_control& strip = *editor().sheets().get_group_tabset(0);
+    for (int tab : { 0, 1 })
+    {
+        ASSERT_TRUE(strip.get_tab(tab));
+        EXPECT_EQ(strip.get_tab(tab)->bounds(), strip.calculate_tab_bounds(tab, 2));
+    }
 }
 
 TEST_F(OpenRequests, EveryEntryIsReportedClosedOnce)

@@ -19,13 +19,6 @@ std::string edited(std::string text, const value_map& members)
     return text;
 }
 
-TEST(CommentedMap, TellsCommentsFromStrings)
-{
-    EXPECT_FALSE(has_comments(R"({"url": "http://host/*", "\"//": 1})"));
-    EXPECT_TRUE(has_comments(R"({"a": [1/**/]})"));
-    EXPECT_TRUE(has_comments("{} // after"));
-}
-
 TEST(CommentedMap, ChangesOnlyWhatDiffers)
 {
     const struct
@@ -43,6 +36,7 @@ TEST(CommentedMap, ChangesOnlyWhatDiffers)
           "{\n\t'b': 2 // two\n}" },
         { "comments inside", "{\n\t'a': [1 /* one */],\n\t'b': [ // none\n\t]\n}", "{'a': 0}",
           "{\n\t/* one */\n\t'a': 0\n\t// none\n}" },
+        { "no comment, but a string", "{'url': 'http://host/*', '//': 1}", "{'url': 2}", "{'url': 2 }" },
         { "a key twice", "{'a': 1, 'a': 2}", "{'a': 1}", "{'a': 1, 'a': 1}" },
         { "line endings", "{\r\n\t'a': 1\r\n}\r\n", "{'b': []}", "{\r\n\t'b':\r\n\t[\r\n\t]\r\n}\r\n" },
     };

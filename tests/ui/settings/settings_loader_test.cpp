@@ -213,11 +213,16 @@ TEST_F(SettingsLoader, OverwritesOnlyAFileThatHoldsAMapOrIsBlank)
     }
 }
 
-TEST_F(SettingsLoader, KeepsTheUsersComments)
+TEST_F(SettingsLoader, KeepsTheUsersCommentsAndLayout)
 {
     packages.write(user_file, "// Mine.\n{\n  \"z\": 1, // not 2\n  \"a\": 1\n}\n");
     set_and_flush("a", 2);
     EXPECT_EQ(packages.folder.read(user_file), "// Mine.\n{\n  \"z\": 1, // not 2\n  \"a\": 2\n}\n");
+
+    packages.write(user_file, R"({ "z": [1, 2], "a": 2 })");
+    load();
+    set_and_flush("a", 3);
+    EXPECT_EQ(packages.folder.read(user_file), R"({ "z": [1, 2], "a": 3 })");
 }
 
 TEST_F(SettingsLoader, KeepsEditsThatItHasNotReadYet)
@@ -249,7 +254,7 @@ TEST_F(SettingsLoader, KeepsTheUsersFileWhenFlushedDuringTheFirstLoad)
     use_slow_reads();
     start_async_load();
     set_and_flush("a", 2);
-    EXPECT_EQ(packages.folder.read(user_file), "{\n\t\"a\": 2,\n\t\"mine\": 1\n}\n");
+    EXPECT_EQ(packages.folder.read(user_file), "{\"mine\": 1,\n\t\"a\": 2\n}");
 
     slow.deliver(0);
     ASSERT_TRUE(top);
@@ -327,7 +332,7 @@ TEST_F(SettingsLoader, LeavesTheFileWholeOnAFullDisk)
 
     packages.rescan();
     loader->flush_mutable_settings(name);
-    EXPECT_EQ(packages.folder.read(user_file), "{\n\t\"a\": 2,\n\t\"mine\": 1\n}\n");
+    EXPECT_EQ(packages.folder.read(user_file), "{\"mine\": 1,\n\t\"a\": 2\n}");
 }
 
 } // namespace

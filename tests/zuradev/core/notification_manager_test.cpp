@@ -51,7 +51,7 @@ TEST_F(Notifying, ARepeatedErrorIsLoggedEveryTimeAndShownEveryTwoSeconds)
     EXPECT_EQ(log.lines(), std::vector<std::string>(raised, "error: é"));
 }
 
-TEST_F(Notifying, AlternatingErrorsFromAWorkerAreAllShownByTheMainLoop)
+TEST_F(Notifying, ErrorsFromAWorkerAreShownTogetherByTheMainLoop)
 {
     thread worker;
     worker.run([] {
@@ -60,7 +60,7 @@ TEST_F(Notifying, AlternatingErrorsFromAWorkerAreAllShownByTheMainLoop)
     });
     worker.join();
     EXPECT_TRUE(shown.empty());
-    EXPECT_THAT(dialogs(), ElementsAre("A", "B", "A"));
+    EXPECT_THAT(dialogs(), ElementsAre("A\nB\nA"));
 }
 
 TEST_F(Notifying, AnErrorIsNeverLost)
