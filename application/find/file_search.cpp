@@ -2,10 +2,11 @@
 
 #include "application/find/search_report.h"
 #include "application/find/text_file_reader.h"
-#include "base/log.h"
+#include "base/file.h"
 #include "base/thread.h"
 #include "px/main_queue.h"
 
+#include <cerrno>
 #include <utility>
 
 namespace
@@ -32,8 +33,8 @@ public:
         for (auto name = names.begin(); name != names.end() && !cancelled; ++name)
             if (const std::optional<std::wstring_view> text = text_worth_searching(*name))
                 search(*name, *text);
-        report.end(failures);
-        return { report.match_count(), std::move(files_with_matches) };
+        report.end(left_out);
+        return { report.match_count(), std::move(files_with_matches), std::move(left_out) };
     }
 
 private:
@@ -41,9 +42,20 @@ private:
     {
         if (const auto unsaved = spec.unsaved_texts.find(name); unsaved != spec.unsaved_texts.end())
             return unsaved->second;
-        if (reader.read(name) && spec.pattern->may_match(reader.bytes(), reader.encoding(), reader.fallback))
+        if (!reader.read(name))
+            note_failure(name, errno);
+        else if (spec.pattern->may_match(reader.bytes(), reader.encoding(), reader.fallback))
             return reader.decode();
         return std::nullopt;
+    }
+
+    // What is gone or holds no text is not missed.
+    void note_failure(const std::string& name, int error)
+    {
+        if (error == EFBIG)
+            left_out.add(name, "above 64 MB");
+        else if (error == EACCES || error == EPERM || error == EIO)
+            left_out.add(name, "that cannot be read", system_error_text(error).c_str());
     }
 
     void search(const std::string& name, std::wstring_view text)
@@ -59,8 +71,7 @@ private:
         }
         catch (const std::exception& error)
         {
-            log_helper() << "Unable to search " << name << ": " << error.what();
-            ++failures;
+            left_out.add(name, "in which the pattern gave up", error.what());
         }
         report.end_file();
         if (report.match_count() > matches_before)
@@ -72,7 +83,7 @@ private:
     const std::atomic<bool>& cancelled;
     text_file_reader reader;
     std::vector<std::string> files_with_matches;
-    size_t failures = 0;
+    left_out_files left_out;
 };
 
 } // namespace

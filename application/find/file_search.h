@@ -1,6 +1,7 @@
 #pragma once
 
 #include "application/find/file_pattern.h"
+#include "application/find/left_out_files.h"
 #include "application/find/search_places.h"
 
 #include <condition_variable>
@@ -22,6 +23,7 @@ struct search_outcome
 {
     size_t matches = 0;
     std::vector<std::string> files; // that have them
+    left_out_files left_out;
 };
 
 // One search through files, on a thread of its own.

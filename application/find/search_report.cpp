@@ -59,13 +59,11 @@ void search_report::end_file()
     ++files;
 }
 
-void search_report::end(size_t failures)
+void search_report::end(const left_out_files& left_out)
 {
-    std::string summary =
-        '\n' + zevur::counted(matches, "match", "matches") + " in " + zevur::counted(files, "file", "files");
-    if (failures > 0)
-        summary += " (the pattern gave up in " + zevur::counted(failures, "file", "files") + ", see the console)";
-    write(fromUtf8(summary + '\n'));
+    const std::string found =
+        zevur::counted(matches, "match", "matches") + " in " + zevur::counted(files, "file", "files");
+    write(fromUtf8('\n' + found + left_out.summary() + '\n'));
 }
 
 void search_report::write_context_up_to(size_t limit)

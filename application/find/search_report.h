@@ -1,5 +1,7 @@
 #pragma once
 
+#include "application/find/left_out_files.h"
+
 #include <functional>
 #include <string>
 
@@ -31,8 +33,7 @@ public:
     void add_match(size_t position);
     void end_file();
 
-    // The files in which the pattern gave up are counted too.
-    void end(size_t failures);
+    void end(const left_out_files& left_out);
 
     size_t match_count() const { return matches; }
 

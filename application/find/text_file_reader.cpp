@@ -5,6 +5,7 @@
 #include "zuradev/ui/text/encoding/line_ending.h"
 
 #include <bit>
+#include <cerrno>
 
 template <class Unit>
 Unit* text_file_reader::room<Unit>::reserve(size_t wanted)
@@ -23,18 +24,22 @@ bool text_file_reader::read(const std::string& path)
     size = 0;
     uint64_t length = 0;
     const unique_fd file = open_regular_file(path.c_str(), &length);
-    if (!file || length > max_file_size)
+    if (!file)
         return false;
 
     // The start says whether the rest is worth reading.
-    char* const start = byte_room.reserve(length);
+    char* const start = byte_room.reserve(std::min(length, max_file_size));
     const int64_t head = read_fully(file.get(), start, std::min<size_t>(length, DecodeBuffer::capacity));
     if (head < 0)
         return false;
     encoding_ =
         detectEncodingFromHeader(FileEncoding::Undefined, reinterpret_cast<unsigned char*>(start), size_t(head));
-    if (encoding_ == FileEncoding::Hexadecimal)
+    const bool is_text = encoding_ != FileEncoding::Hexadecimal;
+    if (!is_text || length > max_file_size)
+    {
+        errno = is_text ? EFBIG : ENOTSUP;
         return false;
+    }
     const int64_t rest = read_fully(file.get(), start + head, length - size_t(head));
     size = size_t(head + rest);
     return rest >= 0;

@@ -12,7 +12,7 @@ public:
 
     explicit text_file_reader(FileEncoding fallback) : fallback(fallback) {}
 
-    // False for what cannot be read, is too large, is no regular file, or holds no text.
+    // False for what cannot be read, is no regular file, or holds no text. Of a text that is too large errno says so.
     bool read(const std::string& path);
 
     // Of the file that was read last. The encoding is what its header says, if anything.

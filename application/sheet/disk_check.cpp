@@ -7,8 +7,6 @@
 #include "px/file_system.h"
 #include "px/main_queue.h"
 #include "ui/control/control.h"
-#include "ui/model/notifications.h"
-#include "ui/settings/value_conversion.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/ui/text/buffer/file_reader.h"
 
@@ -65,21 +63,9 @@ private:
     file_state state = file_state::as_read;
 };
 
-disk_check::disk_check(sheet& owner, px_file_system* file_system) : owner(owner), file_system(file_system)
-{
-    // The editor writes files itself: documents, perhaps from another window, and others such as settings.
-    const auto on_written = [this](const value& details) { did_write_file(details); };
-    subscribe_to_notifications(this, "did_write_file", on_written);
-    subscribe_to_notifications(this, "did_write_other_file", on_written);
-    g_on_file_written = [](const char* path) {
-        post_async_notification("did_write_other_file", value_map{ { "file", path } });
-    };
-}
+disk_check::disk_check(sheet& owner, px_file_system* file_system) : owner(owner), file_system(file_system) {}
 
-disk_check::~disk_check()
-{
-    unsubscribe_from_notifications(this);
-}
+disk_check::~disk_check() = default;
 
 void disk_check::catch_up()
 {
@@ -120,12 +106,6 @@ text_state disk_check::state_of_text() const
 }
 
 // When to look.
-
-void disk_check::did_write_file(const value& details)
-{
-    if (const_substring file; get_child(details, "file", &file) && file == owner.get_file_path())
-        look(cause::own_write);
-}
 
 void disk_check::look(cause why)
 {

@@ -9,7 +9,6 @@
 class FileBufferSource;
 class px_file_system;
 class sheet;
-class value;
 
 // Keeps the document of a sheet in step with its file, which other programs change and delete. It looks at the file
 // when something may have happened to that, and does what file_change.h says.
@@ -21,6 +20,9 @@ public:
 
     // Once the document has been read. From then on it hears what happens to the file.
     void follow() { look(cause::file_changed); }
+
+    // The editor has written the file itself: this document or another, or a file of its own, such as settings.
+    void did_write_file() { look(cause::own_write); }
 
     // For a user who comes to the document, and may be asked about it.
     void user_came() { look(cause::user_came); }
@@ -48,7 +50,6 @@ private:
 
     FileBufferSource* source() const;
     text_state state_of_text() const;
-    void did_write_file(const value& details);
 
     void look(cause why);
     void begin_look();

@@ -1,17 +1,30 @@
 #include "application/sheet/sheet_list.h"
 
+#include "application/sheet/disk_check.h"
 #include "application/sheet/open_files_section.h"
 #include "application/sheet/sheet_group.h"
+#include "application/sheet/text_sheet.h"
 #include "ui/control/focus_path.h"
+#include "ui/model/notifications.h"
+#include "ui/settings/value_conversion.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 sheet_list::sheet_list(control* layout_control)
     : layout_control(layout_control), open_files(std::make_unique<open_files_section>(*this))
-{}
+{
+    // The editor writes files itself: documents, perhaps from another window, and others such as settings.
+    const auto on_written = [this](const value& details) { did_write_file(details); };
+    subscribe_to_notifications(this, "did_write_file", on_written);
+    subscribe_to_notifications(this, "did_write_other_file", on_written);
+    g_on_file_written = [](const char* path) {
+        post_async_notification("did_write_other_file", value_map{ { "file", path } });
+    };
+}
 
 sheet_list::~sheet_list()
 {
+    unsubscribe_from_notifications(this);
     for (const auto& group : std::exchange(groups, {}))
         remove_source(&group->get_side_bar_rows(), false);
 }
@@ -412,6 +425,13 @@ void sheet_list::on_member_changed(sheet_group& group, sheet* member)
     if (member == group.get_preview())
         show_preview_when_read(group);
     report_selected_sheet();
+}
+
+void sheet_list::did_write_file(const value& details) const
+{
+    if (std::string file; get_child(details, "file", &file))
+        for (sheet* const member : names_.get_sheets_of_file(file))
+            as_text_sheet(member)->disk().did_write_file();
 }
 
 void sheet_list::report_change(sheet* cause)

@@ -154,6 +154,7 @@ private:
     void leave_if_empty(int group);
     void select_row_of(sheet* selected);
     void on_member_changed(sheet_group& group, sheet* member);
+    void did_write_file(const value& details) const;
     void report_change(sheet* cause);
 
     // What the handler was last told.

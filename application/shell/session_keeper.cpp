@@ -3,6 +3,7 @@
 #include "application/sheet/text_sheet.h"
 #include "application/shell/session_files.h"
 #include "application/shell/window_list.h"
+#include "application/window/file_replacer.h"
 #include "base/guarded.h"
 #include "base/path.h"
 #include "px/dialogs.h"
@@ -106,11 +107,19 @@ bool session_keeper::confirm_quit(bool (session_keeper::*secure_texts)())
     }
 
     quitting = true;
-    quit_granted = guarded([&] { return (this->*secure_texts)(); });
+    quit_granted = guarded([&] { return may_stop_replacing() && (this->*secure_texts)(); });
     quitting = auto_saves.suspended = quit_granted;
     if (!quit_granted)
         auto_saves.auto_save_required_now();
     return quit_granted;
+}
+
+bool session_keeper::may_stop_replacing()
+{
+    const auto is_replacing = [](const edit_window* editor) { return editor->replacer().is_running(); };
+    if (std::ranges::any_of(windows->editors(), is_replacing))
+        save_at_once();
+    return all_windows_agree([](edit_window& editor) { return editor.replacer().may_be_stopped(); });
 }
 
 // A system that is shutting down may kill the editor before anybody answers. So before any question all texts are

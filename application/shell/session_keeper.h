@@ -33,6 +33,7 @@ public:
 
 private:
     bool confirm_quit(bool (session_keeper::*secure_texts)());
+    bool may_stop_replacing();
     bool save_session_for_hot_exit();
     bool ask_about_texts();
     bool all_windows_agree(const std::function<bool(edit_window&)>& agrees);

@@ -7,6 +7,7 @@
 #include "application/panel/status_bar.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/text_sheet.h"
+#include "application/window/file_replacer.h"
 #include "application/window/panel_host.h"
 #include "application/window/side_bar.h"
 #include "application/window/tab_menus.h"
@@ -20,6 +21,7 @@
 #include "base/path.h"
 #include "px/appearance.h"
 #include "px/event.h"
+#include "px/keys.h"
 #include "ui/control/meta_class.h"
 #include "ui/settings/setting_or.h"
 #include "ui/table/filter_state.h"
@@ -39,7 +41,8 @@ edit_window::edit_window(window_owner* windows, int id, const std::string& proje
       side_bar_(new side_bar(&sheets())), status_bar_(make_sp<status_bar>()),
       display_(new window_display(this, groups_.get(), side_bar_.get(), status_bar_.get(), loader)),
       folders_(new window_folders(*this)), project_(new window_project(*this, project_file_name)),
-      builds_(new window_builds(*this)), panels_(new panel_host(this, this, &sheets(), loader))
+      builds_(new window_builds(*this)), panels_(new panel_host(this, this, &sheets(), loader)),
+      replacer_(new file_replacer(*this))
 {
     handle->window = this;
     apply_color_scheme_attributes();
@@ -279,6 +282,14 @@ command* edit_window::find_command(const_substring name)
 bool edit_window::query_context(const context_match* condition)
 {
     return panels_->query_context(*condition) || control::query_context(condition);
+}
+
+// Before a panel, which somebody who has just replaced still has open, but after a list of completions.
+bool edit_window::pre_handle_event(const px_event_t* event)
+{
+    const bool is_escape = event->type == px_event_type::key && event->key.pressed && event->key.key == px_key_escape;
+    const text_sheet* const shown = as_text_sheet(get_selected_sheet(true));
+    return is_escape && !(shown && shown->get_text_control()->auto_complete) && replacer_->stop();
 }
 
 bool edit_window::handle_event(const px_event_t* event)

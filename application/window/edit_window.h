@@ -6,6 +6,7 @@
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_services.h"
 
+class file_replacer;
 class group_area;
 class history_list;
 class output_panel;
@@ -81,6 +82,7 @@ public:
     panel_host& panels() const { return *panels_; }
     window_overlays& overlays() const { return *overlays_; }
     window_find& finder() const { return *finder_; }
+    file_replacer& replacer() const { return *replacer_; }
     side_bar& get_side_bar() const { return *side_bar_; }
     status_bar& get_status_bar() const { return *status_bar_; }
     window_display& display() const { return *display_; } // which parts are shown; distraction-free mode
@@ -141,6 +143,7 @@ public:
 
     // Saving and closing. All of them may run dialogs and, unless they say otherwise, stop where the user backs out.
 
+    // While files are being replaced in, this comes afterwards.
     void save_all();
     void save_all_named(); // those with a file; goes on after a failure
 
@@ -209,6 +212,7 @@ public:
     void create_commands(command_list* commands) override;
     command* find_command(const_substring name) override;
     bool query_context(const context_match* condition) override;
+    bool pre_handle_event(const px_event_t* event) override;
     bool handle_event(const px_event_t* event) override;
 
 private:
@@ -247,4 +251,5 @@ private:
     const std::unique_ptr<window_project> project_;
     const std::unique_ptr<window_builds> builds_;
     const std::unique_ptr<panel_host> panels_;
+    const std::unique_ptr<file_replacer> replacer_;
 };

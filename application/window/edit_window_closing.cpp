@@ -3,6 +3,7 @@
 #include "application/sheet/text_sheet.h"
 #include "application/window/close_sheets.h"
 #include "application/window/edit_window.h"
+#include "application/window/file_replacer.h"
 #include "application/window/window_find.h"
 #include "application/window/window_folders.h"
 #include "application/window/window_project.h"
@@ -78,6 +79,8 @@ void save_each(edit_window& w, bool (*is_wanted)(const SP<sheet>&), bool (*is_pa
 
 void edit_window::save_all()
 {
+    if (replacer().postpone([this] { save_all(); }))
+        return;
     save_each(*this, is_for_saving, was_refused);
 }
 
@@ -149,6 +152,8 @@ void edit_window::close_window()
 bool edit_window::can_close(bool hot_exit, session_data what)
 {
     const SP<control> keep = hold();
+    if (!replacer().may_be_stopped())
+        return false;
     if (!project().write_workspace(what) || !hot_exit || what != open_files_and_contents)
         return ask_about_sheets(*this, [](const sheet&) { return true; });
     if (!can_close_oversized_sheets())

@@ -3,8 +3,9 @@
 #include "application/find/file_search.h"
 #include "application/find/find_field.h"
 #include "application/find/find_state.h"
+#include "application/window/edit_window.h"
+#include "application/window/file_replacer.h"
 #include "application/window/open_places.h"
-#include "application/window/replace_in_files.h"
 #include "application/window/results_tab.h"
 #include "application/window/tab_menus.h"
 #include "base/unicode.h"
@@ -138,7 +139,10 @@ void find_in_files_panel::replace()
     state->commit_replace_string();
     start_search([window = owner->get_reference(),
                   change = replacement{ state->find_string.get(), state->replace_string.get(), state->flags() }](
-                     const search_outcome& found) { replace_in_files(window, found, change); });
+                     const search_outcome& found) {
+        if (window->window)
+            window->window->replacer().start(found, change);
+    });
 }
 
 std::optional<search_spec> find_in_files_panel::create_search_spec() const
@@ -159,7 +163,7 @@ catch (const RegexError& error)
 
 void find_in_files_panel::start_search(std::function<void(search_outcome)> on_done)
 {
-    if (state->find_string.get().empty())
+    if (state->find_string.get().empty() || !owner->replacer().may_be_stopped() || !owner->get_window())
         return;
     state->commit_find_string();
     location_history->commit_entry(to_utf8(places.get()));

@@ -3,6 +3,7 @@
 #include "application/find/search_report.h"
 #include "application/window/edit_window.h"
 #include "application/window/window_find.h"
+#include "zuradev/core/wide_string.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
@@ -12,13 +13,17 @@ namespace
 
 constexpr wchar_t tab_name[] = L"Find Results";
 
-SP<text_sheet> show_results_tab(edit_window& window)
+SP<text_sheet> find_results_tab(const edit_window& window)
 {
     const std::vector<sheet*> tabs = window.get_sheets();
     const auto found = std::ranges::find_if(tabs, [](const sheet* tab) { return is_results_tab(*tab); });
-    if (found != tabs.end())
+    return found != tabs.end() ? as_text_sheet(*found) : nullptr;
+}
+
+SP<text_sheet> show_results_tab(edit_window& window)
+{
+    if (SP<text_sheet> known = find_results_tab(window))
     {
-        const SP<text_sheet> known = as_text_sheet(*found);
         window.select_sheet(known.get());
         return known;
     }
@@ -65,4 +70,10 @@ void append_results(text_sheet& tab, std::wstring_view text)
     // One that was saved in the meantime is unsaved again.
     if (is_results_tab(tab))
         buffer.clearUndoStack();
+}
+
+void append_to_results(const edit_window& window, const std::string& line)
+{
+    if (const SP<text_sheet> tab = find_results_tab(window))
+        append_results(*tab, fromUtf8(line + '\n'));
 }

@@ -3,7 +3,7 @@
 
 #include "base/ref_counted.h"
 
-#include <string_view>
+#include <string>
 
 class edit_window;
 class sheet;
@@ -17,3 +17,5 @@ SP<text_sheet> show_empty_results_tab(edit_window& window);
 
 // It cannot be undone, and does not move the caret.
 void append_results(text_sheet& tab, std::wstring_view text);
+// A line of its own, if the window has the tab.
+void append_to_results(const edit_window& window, const std::string& line);

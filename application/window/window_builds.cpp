@@ -1,6 +1,7 @@
 #include "application/window/window_builds.h"
 
 #include "application/window/edit_window.h"
+#include "application/window/file_replacer.h"
 #include "application/window/window_commands.h"
 #include "application/window/window_project.h"
 #include "application/window/window_variables.h"
@@ -133,6 +134,8 @@ void window_builds::build(const_substring variant)
 {
     // The window may be closed under a dialog, or by a plugin that hears of a save.
     const SP<edit_window> kept(&owner);
+    if (save_all_on_build && owner.replacer().postpone([this, name = variant.str()] { build(name); }))
+        return;
     if (save_all_on_build)
         owner.save_all_named();
 

@@ -16,6 +16,7 @@
 #include "tests/support/value_literal.h"
 #include "ui/model/command.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/ui/text/editing/scoped_action.h"
 
 #include <ctime>
 #include <sstream>
@@ -352,6 +353,25 @@ void replace_in_files(plugin_fixture& f)
         std::puts("not everything was replaced");
 }
 
+template <int files>
+void change_files(plugin_fixture& f)
+{
+    open_files<files>(f);
+    for (sheet* const each : f.editor->get_sheets())
+    {
+        const ScopedAction action("", SP(&each->get_buffer()));
+        each->get_buffer().insertCharacters(0, L"x");
+    }
+    drain_main_queue();
+}
+
+// With the news of each file.
+void save_all(plugin_fixture& f)
+{
+    f.shown.run("save_all");
+    drain_main_queue();
+}
+
 void search_as_typed(plugin_fixture& f)
 {
     f.shown.run("show_panel {'panel': 'incremental_find'}");
@@ -423,6 +443,8 @@ const gesture gestures[] = {
     { "three letters.txt", "close 5,000 tabs", 500, open_files<5'000>, run<close_others> },
     { "three letters.txt", "replace in 200 files", 100, prepare_replacing<200>, replace_in_files<200> },
     { "three letters.txt", "replace in 2,000 files", 1'000, prepare_replacing<2'000>, replace_in_files<2'000> },
+    { "three letters.txt", "save 200 changed files", 100, change_files<200>, save_all },
+    { "three letters.txt", "save 2,000 changed files", 1'000, change_files<2'000>, save_all },
     { "0 MB.txt", "find_next of nested repeats", 500, look_for_regex<nested>, run<find_next> },
     { "0 MB.txt", "find_next of repeated words", 500, look_for_regex<repeated_words>, run<find_next> },
     { "0 MB.txt", "a session after all was looked for", 16, find_everything, write_session },

@@ -125,13 +125,15 @@ TEST_F(FileSearch, PassesOverWhatIsNoText)
     files.write("text", "needle");
     files.write("empty", "");
     files.write("binary", "needle\0\0\0\0\x01\x02"s);
-    std::filesystem::resize_file(files.write("huge", "needle" + std::string(300'000, '\n')),
-                                 text_file_reader::max_file_size + 1);
+    for (const auto& [name, start] : { std::pair("huge text", "needle"s), { "huge binary", "needle\0\0\0\x01"s } })
+        std::filesystem::resize_file(files.write(name, start + std::string(300'000, '\n')),
+                                     text_file_reader::max_file_size + 1);
     ASSERT_EQ(mkfifo((files / "pipe").c_str(), 0600), 0);
     std::filesystem::create_symlink(".", files / "loop");
     std::filesystem::create_symlink("nowhere", files / "dangling");
     EXPECT_THAT(report(spec(L"needle", 0, "., pipe, missing")),
-                EndsWith("text:\n    1: needle\n\n1 match in 1 file\n"));
+                EndsWith("text:\n    1: needle\n\n"
+                         "1 match in 1 file (left out: 1 file above 64 MB; the console names them)\n"));
 }
 
 TEST_F(FileSearch, ListsThePlaces)
@@ -174,7 +176,8 @@ TEST_F(FileSearch, GoesOnAfterAPatternHasExploded)
     files.write("b", "aab");
     const log_capture log;
     EXPECT_THAT(report(spec(L"(a+)+b", FIND_REGEX)),
-                EndsWith("1: aab\n\n1 match in 1 file (the pattern gave up in 1 file, see the console)\n"));
+                EndsWith("1: aab\n\n1 match in 1 file "
+                         "(left out: 1 file in which the pattern gave up; the console names them)\n"));
     EXPECT_THAT(log.text(), HasSubstr(files / "a"));
 }
 

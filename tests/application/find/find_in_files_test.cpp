@@ -1,10 +1,14 @@
+#include "application/find/file_search.h"
 #include "application/panel/output_panel.h"
+#include "application/window/file_replacer.h"
 #include "application/window/results_tab.h"
 #include "application/window/window_folders.h"
 #include "tests/application/find/find_fixture.h"
 #include "zuradev/core/string_util.h"
 
 #include <gmock/gmock.h>
+
+#include <filesystem>
 
 namespace
 {
@@ -126,6 +130,7 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     EXPECT_TRUE(run_until([&] {
         return holds("a.txt", L"rat rat") && holds("c.txt", L"rat dog") && holds("changed since.txt", L"a rat");
     }));
+    EXPECT_TRUE(run_until([&] { return f.status() == "Replaced in 3 files"; }));
     EXPECT_EQ(f.editor->find_open_file(f.files / "b.txt"), nullptr);
     EXPECT_EQ(f.files.read("a.txt"), "cat cat");
 
@@ -133,6 +138,101 @@ TEST_F(FindInFiles, ReplacesWithoutSaving)
     EXPECT_EQ(f.tabs(), "changed since.txt* c.txt* [Find Results] a.txt*");
     f.shown.type("typed on");
     EXPECT_TRUE(f.editor->get_selected_sheet(true)->get_buffer().str().starts_with(L"typed on"));
+}
+
+// Replaces "cat" by "dog" as if a search had found these files.
+void start_replacing(find_fixture& f, const std::vector<std::string>& names)
+{
+    search_outcome found{ .matches = names.size() };
+    for (const std::string& name : names)
+        found.files.push_back(f.files / name);
+    f.dialogs.answers = { "ok" };
+    f.editor->replacer().start(found, { L"cat", L"dog", 0 });
+    EXPECT_TRUE(f.editor->replacer().is_running());
+}
+
+bool finishes_replacing(const find_fixture& f)
+{
+    return run_until([&] { return !f.editor->replacer().is_running(); });
+}
+
+TEST_F(FindInFiles, ReplacingTellsWhatItHasLeftOut)
+{
+    find_fixture f;
+    for (const char* name : { "closed", "gone", "other", "replaced" })
+        f.files.write(name, "cat");
+    const SP<text_sheet> results = show_empty_results_tab(*f.editor);
+    f.dialogs.meanwhile = [&] {
+        std::filesystem::remove(f.files / "gone");
+        f.files.write("other", "by now something else");
+    };
+    start_replacing(f, { "closed", "gone", "other", "replaced" });
+    f.editor->close_by_index(0, 1);
+    EXPECT_TRUE(finishes_replacing(f));
+    EXPECT_EQ(f.tabs(), "[Find Results] other replaced*");
+    EXPECT_EQ(f.status(), "Replaced in 1 of 4 files (left out: 1 file that is no longer there, 1 file that was closed, "
+                          "1 file without a match; the console names them)");
+    EXPECT_EQ(toUtf8(results->get_buffer().str()), "Replacing in 4 files\n" + f.status() + "\n");
+}
+
+TEST_F(FindInFiles, SavingAllWaitsForTheReplacement)
+{
+    find_fixture f;
+    f.files.write("a", "cat");
+    f.files.write("b", "cat");
+    start_replacing(f, { "a", "b" });
+    f.shown.run("save_all");
+    EXPECT_TRUE(finishes_replacing(f));
+    EXPECT_EQ(f.files.read("a") + f.files.read("b"), "dogdog");
+}
+
+TEST_F(FindInFiles, EscapeStopsReplacingAndNothingElse)
+{
+    find_fixture f;
+    f.files.write("a", "cat");
+    f.keys("ctrl+shift+f");
+    start_replacing(f, { "a" });
+    f.keys("escape");
+    EXPECT_FALSE(f.editor->replacer().is_running());
+    EXPECT_EQ(f.status(), "Replaced in 0 of 1 file, and then stopped");
+    EXPECT_TRUE(f.has_panel());
+    f.keys("escape");
+    EXPECT_FALSE(f.has_panel());
+}
+
+TEST_F(FindInFiles, AnEditBeginsTheSearchOfItsFileAnew)
+{
+    find_fixture f;
+    std::string lines;
+    while (lines.size() < 2'000'000)
+        lines += "a line with a cat\n";
+    const SP<text_sheet> tab = f.open("many.txt", lines);
+    start_replacing(f, { "many.txt" });
+    f.shown.type("cat ");
+    EXPECT_TRUE(finishes_replacing(f));
+    EXPECT_TRUE(tab->get_buffer().str().starts_with(L"dog a line with a dog\n"));
+}
+
+TEST_F(FindInFiles, WhateverWouldEndTheReplacementAsksFirst)
+{
+    find_fixture f;
+    f.files.write("a", "cat");
+    fill_in(f, "cat", ".");
+    const std::function<void()> endings[] = { [&] { f.click_button("Find"); }, [&] { f.editor->close_window(); } };
+    for (const auto& end : endings)
+        for (const char* answer : { "cancel", "ok" })
+        {
+            f.dialogs.answers = { "discard" };
+            f.editor->close_all();
+            start_replacing(f, { "a" });
+            f.dialogs.answers = { answer };
+            end();
+            EXPECT_EQ(f.dialogs.shown.back(),
+                      "question: Replacing in 1 file is not done yet.\nDo you want to stop it?");
+            EXPECT_EQ(f.editor->replacer().is_running(), answer == std::string("cancel"));
+            EXPECT_TRUE(finishes_replacing(f));
+        }
+    EXPECT_TRUE(run_until([&] { return !f.shown.get(); }));
 }
 
 TEST_F(FindInFiles, ResultsThatComeAfterASaveAreUnsaved)

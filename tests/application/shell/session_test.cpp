@@ -1,6 +1,8 @@
+#include "application/find/file_search.h"
 #include "application/shell/auto_save_writer.h"
 #include "application/shell/auto_saver.h"
 #include "application/shell/session_files.h"
+#include "application/window/file_replacer.h"
 #include "base/app_paths.h"
 #include "base/build_info.h"
 #include "base/file.h"
@@ -249,6 +251,18 @@ TEST_F(Session, WithoutHotExitTheTextsStaySavedUntilTheLastAnswer)
     EXPECT_EQ(dialogs.shown.size(), 2u);
     EXPECT_EQ(saved(auto_save_file), "(none)");
     EXPECT_THAT(saved(session_file), AllOf(HasSubstr("a.txt"), Not(HasSubstr("unsaved"))));
+}
+
+TEST_F(Session, AQuitAsksWhetherToStopReplacingInFiles)
+{
+    start();
+    dialogs.answers = { "ok", "cancel", "ok" };
+    editor().replacer().start({ .matches = 1, .files = { home.write("a.txt", "cat") } }, { L"cat", L"dog", 0 });
+    EXPECT_FALSE(windows().can_quit());
+    EXPECT_TRUE(editor().replacer().is_running());
+    EXPECT_TRUE(windows().can_quit());
+    EXPECT_FALSE(editor().replacer().is_running());
+    EXPECT_EQ(dialogs.shown.size(), 3u);
 }
 
 TEST_F(Session, TheQuestionsOfAQuitKeepNoTextFromBeingSaved)
