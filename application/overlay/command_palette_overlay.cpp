@@ -12,6 +12,9 @@ namespace
 
 constexpr size_t arena_block_size = 16 * 1024;
 
+// For each letter. It outweighs the number and the places of the words, but no gap between the letters.
+constexpr int build_variant_cost = 16;
+
 const_substring describe_key(const binding_map* map, const std::string& command, memory_arena* arena)
 {
     const binding* bound = map ? map->binding_for_command(command) : nullptr;
@@ -21,6 +24,19 @@ const_substring describe_key(const binding_map* map, const std::string& command,
     return dupstr(key_sequence_description(bound->keys.data(), bound->keys.data() + bound->keys.size(), &text), arena);
 }
 
+// Behind the editor's own commands that match as well.
+filter_entry make_entry(const command_t& entry, memory_arena* arena)
+{
+    filter_entry made = make_filter_entry(entry.caption, arena, true);
+    if (!entry.is_build_variant)
+        return made;
+    std::string cost = made.cost.str();
+    for (char& c : cost)
+        c = char(std::min<int>(int8_t(c) + build_variant_cost, INT8_MAX));
+    made.cost = dupstr(cost, arena);
+    return made;
+}
+
 std::unique_ptr<filter_source> make_rows(const std::vector<command_t>& commands, const binding_map* map)
 {
     auto arena = std::make_unique<memory_arena>(arena_block_size);
@@ -28,7 +44,7 @@ std::unique_ptr<filter_source> make_rows(const std::vector<command_t>& commands,
     std::vector<const_substring> keys;
     for (const command_t& entry : commands)
     {
-        entries.push_back(make_filter_entry(entry.caption, arena.get(), true));
+        entries.push_back(make_entry(entry, arena.get()));
         keys.push_back(describe_key(map, entry.command, arena.get()));
     }
     return std::make_unique<command_palette_source>(entries, std::move(arena), std::move(keys));

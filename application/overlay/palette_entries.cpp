@@ -86,7 +86,10 @@ void add_build_palette_entries(const value& build_system, std::vector<command_t>
     if (const value_array* variants = nullptr; get_child(build_system, "variants", &variants))
         for (const value& variant : *variants)
             if (std::string name; get_child(variant, "name", &name))
+            {
                 out->push_back(make_entry("Build: " + name, "build", "variant", name));
+                out->back().is_build_variant = true;
+            }
     out->push_back(make_entry("Build: Cancel", "exec", "kill", true));
 }
 

@@ -2,6 +2,7 @@
 
 #include "application/project/damaged_file.h"
 #include "application/project/project_file.h"
+#include "application/project/strange_workspace.h"
 #include "application/project/workspace_copies.h"
 #include "base/file.h"
 #include "base/log.h"
@@ -17,15 +18,6 @@
 
 namespace
 {
-
-enum class workspace_state
-{
-    missing,
-    passed_over,
-    unreadable,
-    malformed,
-    sound,
-};
 
 void show_failure(const std::string& text)
 {
@@ -46,34 +38,6 @@ bool has_place_for_workspace(const std::string& path)
            (euidaccess(branch_path(path).str().c_str(), W_OK) == 0 || euidaccess(path.c_str(), W_OK) == 0);
 }
 
-// Of any size, since it holds texts. For a damaged one the complaint says what is wrong.
-workspace_state load(const std::string& path, value* workspace, std::string* version, std::string* complaint)
-{
-    if (!file_exists(path.c_str()))
-        return workspace_state::missing;
-    if (is_closed_to_user(path))
-        return workspace_state::passed_over;
-
-    std::string text;
-    if (!read_file(path.c_str(), &text, INT64_MAX))
-    {
-        *complaint = "Unable to read workspace " + path;
-        return workspace_state::unreadable;
-    }
-
-    *version = workspace_version(text);
-    error failure{ .operation = "parse workspace" };
-    if (parse_value(text, path, workspace, &failure))
-    {
-        if (has_known_documents(*workspace))
-            return workspace_state::sound;
-        failure.message = "Unknown form";
-        failure.add_context(path, -1, -1);
-    }
-    *complaint = failure.format();
-    return workspace_state::malformed;
-}
-
 // False when the file is still in its place.
 bool keep_aside(const std::string& path, const std::string& word, const std::string& complaint)
 {
@@ -83,36 +47,56 @@ bool keep_aside(const std::string& path, const std::string& word, const std::str
     return renamed;
 }
 
-// Another editor may have put its own unsaved texts there.
-bool may_replace(const std::string& path, const std::string& known_version)
+// The window stands still until all of them are there.
+bool has_too_many_tabs(const value& workspace)
+{
+    constexpr size_t most = 2000;
+    const value_array *parts = nullptr, *groups = nullptr;
+    size_t count = get_child(workspace, "buffers", &parts) ? parts->size() : 0;
+    if (const value* layout = nullptr; get_child(workspace, "layout", &layout) && get_child(*layout, "cells", &parts))
+        count += parts->size();
+    if (get_child(workspace, "groups", &groups))
+        for (const value& group : *groups)
+            if (get_child(group, "sheets", &parts) || get_child(group, "views", &parts))
+                count += parts->size();
+    return count > most;
+}
+
+// One that cannot be read counts as none, and one that makes no sense as a failure.
+bool load(const std::string& path, value* workspace, std::string* version)
 {
     std::string text;
-    if (!file_exists(path.c_str()) ||
-        (read_file(path.c_str(), &text, INT64_MAX) && workspace_version(text) == known_version))
+    if (!read_workspace_file(path, &text))
+    {
+        keep_aside(path, "damaged", "Unable to read workspace " + path + ": " + system_error_text(errno));
         return true;
-    return keep_aside(path, "changed", "The workspace " + path + " has been changed by another program.");
-}
+    }
 
-bool store(const std::string& path, const value& workspace, std::string* version, std::string* reason)
-{
-    string_buffer text;
-    write_pretty_value(workspace, &text);
-    if (!write_private_file(path.c_str(), text.data(), text.size(), reason))
-        return false;
     *version = workspace_version(text);
-    return true;
+    error failure{ .operation = "parse workspace" };
+    if (parse_value(text, path, workspace, &failure))
+    {
+        const bool is_known = has_known_documents(*workspace);
+        if (is_known && (is_own_workspace(*version) || !has_too_many_tabs(*workspace)))
+            return true;
+        failure.message = is_known ? "Too many tabs" : "Unknown form";
+        failure.add_context(path, -1, -1);
+    }
+    keep_aside(path, "damaged", failure.format());
+    return false;
 }
 
-bool replace(const std::string& project_path, const std::string& path, const value& workspace, std::string* version,
-             std::string* reason)
+// Another program may have put unsaved texts there, which no copy has.
+bool may_replace(const std::string& path, const std::string& known_versions)
 {
-    const std::string former = *version;
-    if (!may_replace(path, former) || !store(path, workspace, version, reason))
-        return false;
-    if (*version != former)
-        drop_workspace_copy(project_path, former);
-    keep_workspace_copy(project_path, *version, workspace);
-    return true;
+    std::string text;
+    if (!file_exists(path.c_str()))
+        return true;
+    if (read_workspace_file(path, &text))
+        if (const std::string version = workspace_version(text);
+            known_versions.find(version) != std::string::npos || is_own_workspace(version))
+            return true;
+    return keep_aside(path, "changed", "The workspace " + path + " has been changed by another program.");
 }
 
 std::string folder_id(const std::string& project_path)
@@ -144,10 +128,31 @@ void split(const std::string& project_path, const std::string& workspace_path, v
         kept.insert(rest.extract(key));
     *workspace = std::move(rest);
 
+    string_buffer text;
+    write_pretty_value(*workspace, &text);
+    *version = workspace_version(text);
     std::string reason;
-    if (!store(workspace_path, *workspace, version, &reason) || !write_project_file(project_path, kept, &reason))
+    if (!write_private_file(workspace_path.c_str(), text.data(), text.size(), &reason) ||
+        !write_project_file(project_path, kept, &reason))
         log_helper() << "Unable to split project " << project_path << ": " << reason;
     *project = std::move(kept);
+}
+
+// The versions are those whose texts the window has, and then the new one.
+bool store(const std::string& project_path, const std::string& path, const value& workspace, std::string* versions,
+           std::string* reason)
+{
+    string_buffer text;
+    write_pretty_value(workspace, &text);
+    const bool has_place = has_place_for_workspace(path);
+    if (has_place &&
+        (!may_replace(path, *versions) || !write_private_file(path.c_str(), text.data(), text.size(), reason)))
+        return false;
+    if (!keep_workspace_copy(project_path, text, reason) && !has_place)
+        return false;
+    const std::string former = std::exchange(*versions, workspace_version(text));
+    drop_workspace_copies(project_path, former, *versions);
+    return true;
 }
 
 } // namespace
@@ -165,27 +170,27 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
         return false;
     }
 
-    const std::string path = with_extension(project_path, workspace_extension);
-    *workspace = value_map();
-    std::string& version = known_workspaces[project_path].version;
-    std::vector<std::string> damaged_copies;
-    const std::vector<value_map> copies = read_workspace_copies(project_path, &damaged_copies);
-    for (const std::string& copy : damaged_copies)
+    const workspace_copies copies = read_workspace_copies(project_path);
+    for (const std::string& copy : copies.damaged)
         keep_aside(copy, "damaged", "Unable to read workspace " + copy);
-    const bool has_own_elsewhere = !copies.empty() && !has_place_for_workspace(path);
-    switch (has_own_elsewhere ? workspace_state::passed_over : load(path, workspace, &version, &complaint))
-    {
-    case workspace_state::missing:
-        if (is_combined(*project))
-            split(project_path, path, workspace, project, &version);
-        break;
-    case workspace_state::unreadable: keep_aside(path, "damaged", complaint); break;
-    case workspace_state::malformed: keep_aside(path, "damaged", complaint); return false;
-    case workspace_state::passed_over:
-    case workspace_state::sound: break;
-    }
-    part_strange_texts_from_files(project_path, copies, &workspace->as_map());
-    add_kept_texts(copies, &workspace->as_map());
+
+    const std::string path = with_extension(project_path, workspace_extension);
+    const bool has_place = has_place_for_workspace(path);
+    const bool is_passed_over = !has_place && (!copies.versions.empty() || is_closed_to_user(path));
+    std::string version;
+    *workspace = value_map();
+    if (!is_passed_over && file_exists(path.c_str()) && !load(path, workspace, &version))
+        return false;
+    if (!is_passed_over && !file_exists(path.c_str()) && is_combined(*project))
+        split(project_path, path, workspace, project, &version);
+
+    if (!is_own_workspace(version))
+        *workspace = list_of_tabs(*workspace, project_path, copies.texts);
+    // Whoever deletes a workspace starts afresh, but is to lose no text.
+    if (workspace->as_map().empty() && (!has_place || !copies.texts.empty()))
+        *workspace = copies.newest;
+    add_missing_texts(copies.texts, &workspace->as_map());
+    known_workspaces[project_path].versions = version + copies.versions;
     commit(project_path);
     return true;
 }
@@ -195,36 +200,15 @@ bool workspace_list::write_workspace(const std::string& project_path, const valu
     if (!file_exists(project_path.c_str()))
         return false;
     const std::string path = with_extension(project_path, workspace_extension);
-    if (is_elsewhere(project_path))
-    {
-        show_failure("Unable to write workspace " + path + "\n\n" + elsewhere_reason);
-        return false;
-    }
-    std::string reason = "The file that is there is in its way.";
-    const bool is_kept = has_place_for_workspace(path)
-                             ? replace(project_path, path, workspace, &known_workspaces[project_path].version, &reason)
-                             : keep_only_workspace_copy(project_path, workspace, &reason);
-    if (!is_kept)
+    const bool has_moved = is_elsewhere(project_path);
+    std::string reason = has_moved ? elsewhere_reason : "The file that is there is in its way.";
+    if (has_moved || !store(project_path, path, workspace, &known_workspaces[project_path].versions, &reason))
     {
         show_failure("Unable to write workspace " + path + "\n\n" + reason);
         return false;
     }
     commit(project_path);
     return true;
-}
-
-// The copies go once the workspace itself holds their texts.
-void workspace_list::did_open(const std::string& project_path, const value& workspace)
-{
-    commit(project_path);
-    const std::string path = with_extension(project_path, workspace_extension);
-    if (!has_workspace_copies(project_path) || !has_place_for_workspace(path))
-        return;
-    std::string reason;
-    if (store(path, workspace, &known_workspaces[project_path].version, &reason))
-        drop_workspace_copies(project_path);
-    else
-        log_helper() << "Unable to write workspace " << path << ": " << reason;
 }
 
 known_workspace workspace_list::known(const std::string& project_path) const

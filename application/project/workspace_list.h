@@ -9,7 +9,7 @@ inline constexpr char elsewhere_reason[] =
 // What an open project's files were when they were last read or written here. The session keeps it.
 struct known_workspace
 {
-    std::string version;   // by workspace_version; empty when there was no workspace
+    std::string versions;  // of the workspace and its copies, by workspace_version, with blanks between them
     std::string folder;    // by project_folder; empty when it is not known
     std::string folder_id; // its device and inode, by which it is known where it has moved
 };
@@ -17,6 +17,7 @@ struct known_workspace
 // The recent projects, and the reader and writer of their workspaces. A workspace lies beside its project file and
 // holds the session of the project's window, with its unsaved texts; so one that is damaged, or that somebody else has
 // written since it was read, is renamed, never replaced. Where there is no place for it, workspace_copies.h keeps it.
+// One that somebody else has written is a list_of_tabs to whoever reads it.
 class workspace_list
 {
 public:
@@ -25,9 +26,6 @@ public:
     // does writing when the project file has gone. Nothing is written to a project that is_elsewhere.
     [[nodiscard]] bool read_workspace(const std::string& project_path, value* workspace, value* project);
     [[nodiscard]] bool write_workspace(const std::string& project_path, const value& workspace);
-
-    // To be called when a window shows what was read. The project becomes the most recent one.
-    void did_open(const std::string& project_path, const value& workspace);
 
     known_workspace known(const std::string& project_path) const;
     void set_known(const std::string& project_path, const known_workspace& state);

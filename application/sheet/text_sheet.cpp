@@ -1,6 +1,5 @@
 #include "application/sheet/text_sheet.h"
 
-#include "application/project/workspace_copies.h"
 #include "application/sheet/disk_check.h"
 #include "application/sheet/file_source.h"
 #include "application/sheet/file_types.h"
@@ -12,7 +11,6 @@
 #include "base/real_folder.h"
 #include "px/window.h"
 #include "ui/settings/setting_or.h"
-#include "ui/settings/value_conversion.h"
 #include "ui/settings/virtual_directory.h"
 #include "zuradev/core/notification_manager.h"
 #include "zuradev/core/wide_string.h"
@@ -84,14 +82,11 @@ std::string folder_for_first_save(const TextBufferView& view)
 // Where a save under a chosen name may go without a question, as by real_folder. The user has seen the folder in the
 // dialog, and where a file is that was there, but neither a link in the place of a new one nor one that has taken the
 // place of the text's own folder.
-std::string folder_for_new_name(const std::string& path, const TextBufferView& view, FileBufferSource* previous)
+std::string folder_for_new_name(const std::string& path, FileBufferSource* previous)
 {
-    std::string known;
-    if (!previous)
-        get_child(view.options()->values, folder_of_strange_text, &known);
-    else if (!previous->newFolder().empty())
-        known = previous->record.folder;
-    return known.empty() ? real_folder(file_exists(path.c_str()) ? path : branch_path(path).str() + "/.") : known;
+    if (previous && !previous->newFolder().empty())
+        return previous->record.folder;
+    return real_folder(file_exists(path.c_str()) ? path : branch_path(path).str() + "/.");
 }
 
 } // namespace
@@ -306,7 +301,7 @@ bool text_sheet::save_under(const std::string& path, px_window_t* window)
     auto source = std::make_unique<FileBufferSource>(fromUtf8(path), encoding);
     // The dialog has already asked about a file that is there.
     source->record.file = examineFile(path);
-    source->record.folder = folder_for_new_name(path, *get_view(), previous.get());
+    source->record.folder = folder_for_new_name(path, previous.get());
     buffer.softAssociate(std::move(source));
     if (controls->get_syntax() == plain_text_syntax)
         controls->set_syntax(syntax_for_file(path));

@@ -24,7 +24,7 @@ value_map settings_without_session()
 
 // Where the entry of a window has what is known of its project's files.
 constexpr std::pair<const char*, std::string known_workspace::*> known_workspace_keys[] = {
-    { "workspace_version", &known_workspace::version },
+    { "workspace_version", &known_workspace::versions },
     { "workspace_folder", &known_workspace::folder },
     { "workspace_folder_id", &known_workspace::folder_id },
 };

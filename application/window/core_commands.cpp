@@ -5,9 +5,11 @@
 #include "application/window/window_commands.h"
 #include "application/window/window_display.h"
 #include "application/window/window_variables.h"
+#include "base/file.h"
 #include "px/system_services.h"
 #include "px/window.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/core/notification_manager.h"
 
 namespace
 {
@@ -91,8 +93,12 @@ bool names_dir(edit_window& w, const value& args)
 
 void open_dir(edit_window& w, const value& args)
 {
-    if (const std::string path = path_argument(w, args, "dir"); !path.empty())
+    // The desktop would start a program for a file.
+    const std::string path = path_argument(w, args, "dir");
+    if (directory_exists(path.c_str()))
         px_open_dir(path.c_str(), nullptr);
+    else if (!path.empty())
+        reportError("Unable to open " + path + ": It is not a folder");
 }
 
 void show_tab_menu(edit_window& w, const value&)

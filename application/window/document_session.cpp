@@ -1,6 +1,5 @@
 #include "application/window/document_session.h"
 
-#include "application/project/workspace_copies.h"
 #include "application/sheet/file_change.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/edit_window.h"
@@ -217,9 +216,6 @@ void document_reader::rescue_unsaved_texts(restored_group* into)
         value_map entry = { { "type", "text" }, { "buffer", index } };
         if (std::string file; get_child(entries[size_t(index)], "file", &file))
             entry["file"] = file;
-        // The project may be a stranger's, and so its choice of a folder for the first save.
-        if (const std::string project = target.project_file_name(); !project.empty())
-            entry["settings"] = value_map{ { "settings", settings_for_strange_text(project) } };
         into->tabs.push_back(make_sheet(entry));
         load_order.push_back(index);
     }

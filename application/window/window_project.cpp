@@ -17,6 +17,7 @@
 #include "ui/settings/value_conversion.h"
 #include "ui/settings/virtual_directory.h"
 #include "zuradev/core/notification_manager.h"
+#include "zuradev/ui/text/files/package_files.h"
 
 namespace
 {
@@ -51,6 +52,20 @@ std::pair<int64_t, int64_t> version_of(const std::string& file)
     file_info info;
     stat_file(file.c_str(), &info);
     return { info.size, info.mtime };
+}
+
+// A project may be a stranger's. It does not say where the user's own texts are saved, and paints them in an installed
+// colour scheme.
+value_map usable_settings(const value& project)
+{
+    value_map usable;
+    std::wstring scheme;
+    get_child(project, "settings", &usable);
+    get_child(usable, "color_scheme", &scheme);
+    usable.erase("default_dir");
+    if (std::ranges::count(findPackageFiles(L"*.tmTheme"), scheme) == 0)
+        usable.erase("color_scheme");
+    return usable;
 }
 
 } // namespace
@@ -133,8 +148,7 @@ void window_project::apply_project_data()
     else
         owner.folders().close_folder_list();
 
-    value_map wanted;
-    get_child(project_data, "settings", &wanted);
+    value_map wanted = usable_settings(project_data);
     if (settings& layer = *owner.project_settings(); wanted != layer.values)
     {
         layer.values = std::move(wanted);
@@ -252,7 +266,7 @@ void window_project::switch_workspace(const std::string& name)
 
     if (!name.empty())
     {
-        owner.services().windows->workspaces().did_open(name, workspace);
+        owner.services().windows->workspaces().commit(name);
         show_status("Switched to project: ", name);
     }
     owner.update_title();

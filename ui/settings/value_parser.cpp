@@ -10,7 +10,6 @@
 namespace
 {
 
-constexpr int max_depth = 512;
 constexpr char expected_value[] = "Expected value";
 
 bool fail(scanner& s, const char* message)
@@ -136,7 +135,7 @@ scanner value_scanner(const_substring text)
 
 bool parse_value(scanner& s, int depth, value* out)
 {
-    if (depth > max_depth)
+    if (depth > max_value_depth)
         return fail(s, "Maximum stack depth exceeded");
     s.advance();
     if (s.cur == s.end)

@@ -1,10 +1,12 @@
-// Reads the text of a value: JSON with comments, without trailing commas, nested at most 512 deep.
+// Reads the text of a value: JSON with comments, without trailing commas, nested at most max_value_depth deep.
 #pragma once
 
 #include "ui/settings/value.h"
 
 struct error;
 struct scanner;
+
+inline constexpr int max_value_depth = 512;
 
 // On failure *out is null, and those of the others that are given receive the place of the first error (both from 0,
 // the column in bytes) and its message, a static text.

@@ -1,6 +1,7 @@
 #include "ui/settings/value_writer.h"
 
 #include "base/byte_block.h"
+#include "ui/settings/value_parser.h"
 
 #include <charconv>
 #include <cmath>
@@ -120,6 +121,9 @@ void write(const value& v, Form form, int depth)
             form.between_items();
         form.break_line(depth + 1);
     };
+    // Nobody could read what is in it.
+    if ((v.is_array() || v.is_map()) && depth + 1 >= max_value_depth)
+        return form.scalar({});
     if (v.is_array())
     {
         form.text("[");

@@ -1,4 +1,5 @@
-// Appends the text of a value to a buffer. Doubles keep 12 digits; one that is not finite has no text and becomes null.
+// Appends the text of a value to a buffer, for value_parser.h to read. Doubles keep 12 digits. One that is not finite
+// has no text and becomes null, and so does an array or a map that is nested too deep.
 #pragma once
 
 #include "base/string_buffer.h"

@@ -103,6 +103,17 @@ TEST_F(CommandPalette, ShowsTheKeyAndRunsTheCommandOnTheDocument)
     EXPECT_TRUE(f.text_has_focus());
 }
 
+TEST_F(CommandPalette, OffersTheEditorsCommandsBeforeABuildOfThatName)
+{
+    overlay_fixture f({ "C++" });
+    f.services.write("User/Mine.corvane-commands", R"([{ "caption": "View: Do Run", "command": "select_all" }])");
+    const installed_loader loader(f.services);
+    f.open("a.c", "");
+    f.shown.run("show_overlay {'overlay': 'command_palette', 'text': 'run'}");
+    const std::vector<std::string> rows = f.rows();
+    EXPECT_LT(std::ranges::find(rows, "View: Do Run"), std::ranges::find(rows, "Build: Run"));
+}
+
 TEST(CommandLoader, FollowsTheFilesAndLeavesOutWhatIsBroken)
 {
     package_fixture packages;

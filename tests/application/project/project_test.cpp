@@ -1,3 +1,5 @@
+#include "application/window/window_builds.h"
+#include "base/app_paths.h"
 #include "tests/application/project/project_fixture.h"
 #include "tests/support/full_disk.h"
 #include "ui/model/command.h"
@@ -22,6 +24,12 @@ class Project : public desktop_test
 class projects : public project_fixture
 {
 public:
+    projects()
+    {
+        setenv("HOME", home.path().c_str(), 1);
+        EXPECT_TRUE(init_paths(0, nullptr, "projects"));
+    }
+
     std::string path(const std::string& name) const { return files / (name + ".corvane-project"); }
     std::string text(const std::string& name) const { return files.read(name + ".corvane-project"); }
 
@@ -51,6 +59,8 @@ public:
         shown.run("save");
         settle();
     }
+
+    const temp_dir home; // where the editor knows its own workspaces from
 };
 
 } // namespace
@@ -72,6 +82,7 @@ TEST_F(Project, IsSavedClosedAndComesBackWithItsUnsavedTexts)
     EXPECT_EQ(parsed(f.text("w/one")),
               parsed("{'folders': [{'path': 'src'}, {'path': '" + f.files / "outside" + "'}]}"));
     EXPECT_THAT(window_title(*f.editor), HasSubstr("one"));
+    f.editor->builds().set_build_system("mine");
 
     f.shown.run("close_project");
     f.settle();
@@ -87,6 +98,7 @@ TEST_F(Project, IsSavedClosedAndComesBackWithItsUnsavedTexts)
     EXPECT_EQ(f.editor->get_sheets()[0]->get_buffer().str(), L"new old");
     EXPECT_EQ(f.editor->get_sheets()[1]->get_buffer().str(), L"idea");
     EXPECT_EQ(f.side_bar_rows(), "FOLDERS src outside");
+    EXPECT_EQ(f.editor->builds().chosen_build_system(), "mine");
     EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: "));
 }
 
@@ -110,6 +122,22 @@ TEST_F(Project, WritesItsFoldersAndKeepsTheRestOfItsFile)
     f.shown.run("close_project");
     f.switch_to("one");
     EXPECT_FALSE(f.editor->folders().list() && f.editor->folders().list()->size() > 0);
+}
+
+TEST_F(Project, DecidesNeitherWhereTextsAreSavedNorInWhichColoursOfItsOwn)
+{
+    projects f;
+    f.services.write("User/Mine.tmTheme", "");
+    for (const std::string scheme : { "Packages/User/Mine.tmTheme", "Packages/User/None.tmTheme", "/p/x.tmTheme", "" })
+    {
+        f.write("one", "{'settings': {'tab_size': 3, 'default_dir': '/p', 'color_scheme': '" + scheme + "'}}");
+        f.switch_to("one");
+        value_map expected = { { "tab_size", 3 } };
+        if (scheme.ends_with("Mine.tmTheme"))
+            expected["color_scheme"] = scheme;
+        EXPECT_EQ(f.editor->project_settings()->values, expected) << scheme;
+        f.shown.run("close_project");
+    }
 }
 
 TEST_F(Project, FollowsWhatOtherProgramsDoToItsFile)
@@ -288,7 +316,6 @@ TEST_F(Project, ACombinedFileIsSplitOnlyWhenItsWorkspaceIsSafe)
     EXPECT_EQ(f.text("one"), combined);
 
     f.switch_to("one");
-    EXPECT_EQ(f.editor->get_side_bar().width, 222);
     EXPECT_EQ(parsed(f.text("one")), parsed("{'folders': [{'path': 'a'}], 'settings': {}}"));
     EXPECT_EQ(parsed(f.files.read("one.corvane-workspace")), parsed('{' + rest + '}'));
 }
@@ -305,7 +332,6 @@ TEST_F(Project, IsNotWrittenThroughLinks)
     link("two.corvane-project", mine);
     link("two.corvane-workspace", mine);
     f.switch_to("one");
-    EXPECT_EQ(f.editor->get_side_bar().width, 222);
     f.switch_to("two");
     f.add_folder("a");
     f.shown.run("close_project");

@@ -99,7 +99,6 @@ TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
     windows().open_project(one);
     finish_work();
     EXPECT_THAT(texts(), ElementsAre("first"));
-    EXPECT_TRUE(std::filesystem::is_empty(copies));
 
     // As another editor does that has had the project open too.
     home.write("one.corvane-workspace", R"({"buffers": [{"contents": "theirs"}], "groups": []})");
@@ -107,6 +106,7 @@ TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
     run("close_project");
     EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("one.corvane-workspace.changed")));
     EXPECT_THAT(home.read("one.corvane-workspace.changed"), HasSubstr("theirs"));
+    EXPECT_EQ(std::distance(begin(std::filesystem::directory_iterator(copies)), {}), 1);
     home.write("one.corvane-workspace",
                R"({"buffers": [{"contents": "theirs"}, {"contents": "first"}], "groups": []})");
     windows().open_project(one);
@@ -135,7 +135,6 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
                 value workspace, data;
                 EXPECT_TRUE(list.write_workspace(project, written));
                 EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
-                list.did_open(project, workspace);
                 EXPECT_EQ(workspace, written);
             }
     }
@@ -157,11 +156,67 @@ TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
     {
         std::ofstream(copy) << damaged;
         EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
-        list.did_open(project, workspace);
     }
     EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr(".damaged"), HasSubstr(".damaged 2")));
     EXPECT_TRUE(std::filesystem::exists(copy + ".damaged"));
     EXPECT_TRUE(std::filesystem::exists(copy + ".damaged 2"));
+}
+
+TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
+{
+    home.write("repo/p.corvane-project", "{}");
+    const std::string place = "'selection': [[1, 1]], 'buffer_size': 3, 'translation.x': 0.0, 'translation.y': 7.0";
+    const value all = parsed(
+        "{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups': [{'selected': 0, 'sheets':"
+        " [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
+        place +
+        ", 'zoom_level': 9.0, 'settings': {'default_dir': '/'}}}]}], 'buffers': [{'file': 'a', 'contents':"
+        " 'abc', 'file_size': 3, 'file_write_time': 1, 'file_is_gone': true, 'settings': {'scratch': true}}],"
+        " 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {}}");
+    const value tabs = parsed("{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups':"
+                              " [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
+                              place + "}}]}], 'buffers': [{'file': 'a', 'contents': 'abc', 'file_folder': '~/repo'}]}");
+    workspace_list list;
+    const auto read_from = [&](const std::string& folder) {
+        value workspace, project;
+        EXPECT_TRUE(list.read_workspace(home / (folder + "/p.corvane-project"), &workspace, &project));
+        return workspace;
+    };
+
+    string_buffer text;
+    write_pretty_value(all, &text);
+    home.write("repo/p.corvane-workspace", text.str());
+    EXPECT_EQ(read_from("repo"), tabs);
+
+    ASSERT_TRUE(list.write_workspace(home / "repo/p.corvane-project", all));
+    EXPECT_EQ(read_from("repo"), all);
+    std::filesystem::rename(home / "repo", home / "moved");
+    EXPECT_EQ(read_from("moved"), all);
+    EXPECT_THAT(dialogs.shown, testing::IsEmpty());
+}
+
+TEST_F(Projects, TakeALongWorkspaceOnlyFromTheUsersEditor)
+{
+    const std::string project = home.write("p.corvane-project", "{}");
+    const value all = value_map{ { "buffers", value_array{ value_map{ { "contents", std::string(5 << 20, 'x') } } } } };
+    workspace_list list;
+    value workspace, data;
+    ASSERT_TRUE(list.write_workspace(project, all));
+    EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
+    EXPECT_EQ(workspace, all);
+    EXPECT_THAT(dialogs.shown, testing::IsEmpty());
+
+    std::filesystem::remove_all(data_path("Workspaces"));
+    EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
+    EXPECT_EQ(workspace, value(value_map()));
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("p.corvane-workspace.damaged")));
+
+    std::string buffers = "{}";
+    for (int i = 0; i < 3000; i++)
+        buffers += ", {}";
+    home.write("p.corvane-workspace", "{\"buffers\": [" + buffers + "]}");
+    EXPECT_FALSE(list.read_workspace(project, &workspace, &data));
+    EXPECT_THAT(dialogs.shown.back(), HasSubstr("Too many tabs"));
 }
 
 TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
@@ -226,72 +281,6 @@ TEST_F(Projects, CannotHaveTheUsersTypingThrownAwayUnasked)
     EXPECT_EQ(tabs(), "old* [untitled*]");
 }
 
-TEST_F(Projects, BeginTheFirstSaveOfAStrangersTextInTheirFolder)
-{
-    const std::string elsewhere = home.make_dir("elsewhere"), named = R"("settings": {"default_dir": ")" + elsewhere;
-    const std::string text = R"("buffers": [{"contents": "theirs"}, {"file": "../elsewhere/front"}])";
-    const std::string view = R"({"type": "text", "buffer": 0, "settings": {)" + named + R"("}}})";
-    home.write("elsewhere/front", "");
-    struct
-    {
-        std::string project, workspace, typed = "";
-    } cases[] = {
-        { "{}", '{' + text + R"(, "groups": [{"sheets": [)" + view + "]}]}" },
-        { "{}", '{' + text + R"(, "groups": [{"views": [)" + view + "]}]}" },
-        // A path that cannot be used leaves the text without a file.
-        { "{}", "{\"buffers\": [{\"file\": \"\xFF\", \"contents\": \"theirs\"}], \"groups\": [{\"sheets\": [" + view +
-                    "]}]}" },
-        { "{}", R"({"buffers": [{}], "groups": [{"sheets": [)" + view + "]}]}", "theirs" },
-        { "{}", R"({"buffers": [], "groups": [{"sheets": [{"type": "text", "settings": {)" + named + R"("}}}]}]})",
-          "theirs" },
-        { "{}",
-          '{' + text + R"(, "groups": [{"sheets": [{"type": "text", "buffer": 1}, {"type": "text", "buffer": 0}]}]})" },
-        { '{' + named + R"("}})", '{' + text + '}' },
-    };
-    start();
-    for (const auto& c : cases)
-    {
-        const std::string project = home.write("repo/p.corvane-project", c.project);
-        home.write("repo/p.corvane-workspace", c.workspace);
-        windows().open_project(project);
-        finish_work();
-        if (!c.typed.empty())
-            run("insert {'characters': '" + c.typed + "'}");
-        dialogs.answers = { ".new" };
-        run("save_all");
-        EXPECT_EQ(home.read("repo/.new"), "theirs") << c.project << c.workspace;
-        std::filesystem::remove(home / "repo/.new");
-        run("close_project");
-    }
-    EXPECT_FALSE(std::filesystem::exists(home / "elsewhere/.new"));
-
-    // The user's own keeps its folder, until somebody else writes the workspace.
-    const std::string project = home.write("repo/p.corvane-project", "{}");
-    const auto leave_own_text = [&] {
-        std::filesystem::remove(home / "repo/p.corvane-workspace");
-        windows().open_project(project);
-        run("new_file");
-        run("insert {'characters': 'mine'}");
-        as_text_sheet(editor().get_selected_sheet(true))->get_view()->options()->values["default_dir"] = elsewhere;
-        run("close_project");
-    };
-    const auto save_it = [&] {
-        windows().open_project(project);
-        finish_work();
-        dialogs.answers = { "mine" };
-        run("save_all");
-        run("close_project");
-    };
-    leave_own_text();
-    save_it();
-    EXPECT_EQ(home.read("elsewhere/mine"), "mine");
-    leave_own_text();
-    home.write("repo/p.corvane-workspace",
-               R"({"buffers": [{"contents": "mine"}], "groups": [{"sheets": [)" + view + "]}]}");
-    save_it();
-    EXPECT_EQ(home.read("repo/mine"), "mine");
-}
-
 TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
 {
     const std::string project = home.write("repo/p.corvane-project", "{}");
@@ -321,32 +310,6 @@ TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
     windows().open_project(project);
     finish_work();
     saves_nothing_unasked();
-}
-
-TEST_F(Projects, AskWhereALinkWouldLeadTheFirstSaveOfAStrangersText)
-{
-    const std::string elsewhere = home.make_dir("elsewhere"), text = R"({"buffers": [{"contents": "theirs"}])";
-    start();
-    for (const std::string& workspace :
-         { text + "}", text + R"(, "groups": [{"sheets": [{"type": "text", "buffer": 0}]}]})" })
-    {
-        const std::string project = home.write("repo/p.corvane-project", "{}");
-        home.write("repo/p.corvane-workspace", workspace);
-        windows().open_project(project);
-        finish_work();
-        // As when another branch is checked out.
-        std::filesystem::rename(home / "repo", home / "away");
-        std::filesystem::create_directory_symlink(elsewhere, home / "repo");
-        dialogs.shown.clear();
-        dialogs.answers = { "new" };
-        run("save_all");
-        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("save as"), HasSubstr("another folder: ~/elsewhere")));
-        EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
-
-        std::filesystem::remove(home / "repo");
-        std::filesystem::rename(home / "away", home / "repo");
-        run("close_project");
-    }
 }
 
 TEST_F(Projects, ComeBackWithTheSession)

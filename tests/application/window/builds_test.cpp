@@ -91,9 +91,8 @@ TEST_F(Builds, ThatAProjectHasChosenEndWithIt)
     f.files.write("p.corvane-project", "{}");
     for (const std::string choice : { "Own", "/p/x.corvane-build", "Packages/User/x.corvane-build" })
     {
-        f.files.write("p.corvane-workspace", R"({"build_system": ")" + choice + "\"}");
         f.editor->project().switch_workspace(f.files / "p.corvane-project");
-        EXPECT_EQ(f.editor->builds().chosen_build_system(), choice);
+        f.editor->builds().set_build_system(choice);
 
         const auto for_new_windows = make_sp<settings>();
         f.editor->update_session_settings(for_new_windows);

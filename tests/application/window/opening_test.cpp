@@ -121,6 +121,10 @@ TEST_F(Opening, ByDialogByDropAndByVariables)
     EXPECT_EQ(f.tabs(), "a.txt b.txt [b2.txt]");
     EXPECT_EQ(expand_variables(*f.editor, "costs 5$"), "costs 5$");
 
+    // Or a program would start for the file.
+    f.shown.run("open_dir {'dir': '$file'}");
+    EXPECT_THAT(f.services.shown_errors(), testing::ElementsAre(testing::HasSubstr("b2.txt: It is not a folder")));
+
     // On the status bar, where no group takes it.
     const std::string dropped = f.files.write("c.txt", "");
     f.shown.send({ .type = px_event_type::file_dropped, .file_dropped = { 20, 495, dropped.c_str() } });

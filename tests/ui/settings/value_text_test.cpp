@@ -226,6 +226,15 @@ TEST(ValueWriter, WritesScalars)
         EXPECT_EQ(written(write_value, c.v), c.text);
 }
 
+TEST(ValueWriter, WritesNothingTooDeepToBeReadAgain)
+{
+    value deep;
+    for (int i = 0; i < 600; ++i)
+        deep = value_array{ std::move(deep) };
+    for (const auto write : { write_value, write_pretty_value })
+        EXPECT_TRUE(parse_result(written(write, value_map{ { "window", deep } })).ok);
+}
+
 TEST(ValueWriter, FormattedTextIsCutAndMarkedAsDecimal)
 {
     string_buffer out("e.");
