@@ -102,8 +102,6 @@ inline void px_hide_proxy_icon(px_window_t*) {}
 // Focus and mouse. The focus functions accept a null window.
 
 bool px_has_input_focus(px_window_t* window);
-// Whether the mouse press that is being delivered is the one that gave the window the focus.
-bool px_press_brought_focus(px_window_t* window);
 // Does nothing while another window is modal.
 void px_acquire_input_focus(px_window_t* window);
 

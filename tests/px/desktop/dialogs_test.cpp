@@ -490,7 +490,7 @@ TEST_F(Dialogs, WhoeverTurnedElsewhereBeforeAQuestionOpenedGoesOnThere)
     const auto note_clicks = [](recording_window& window) {
         return [&window](const px_event_t& event) {
             if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
-                window.log.push_back(px_press_brought_focus(event.window) ? "down ignored click" : "down click");
+                window.log.push_back("down click");
             return true;
         };
     };
