@@ -121,6 +121,8 @@ std::vector<px_screen_t> px_screen_geometry();
 
 point px_window_position(px_window_t* window);
 point px_window_size(px_window_t* window);
+// All that it covers of the screen, with its title and the menu bar. Empty while it is hidden or minimised.
+rect px_window_outer_frame(px_window_t* window);
 // The last size outside full screen and while not maximised.
 point px_window_normal_size(px_window_t* window);
 // The third argument has no meaning on this desktop.
