@@ -19,6 +19,8 @@ void px_exec(const char* path);
 
 // The period in seconds, as it was when first asked for; 0 for a caret that does not blink.
 double px_caret_blink_time();
+// How far the pointer of a press may go, in points to either side, before that begins to drag something.
+int px_drag_threshold();
 // Whether a click in a scroll track moves by a page rather than to the spot.
 bool px_scroll_by_pages();
 bool px_use_overlay_scroll_bars();

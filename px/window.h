@@ -102,8 +102,6 @@ inline void px_hide_proxy_icon(px_window_t*) {}
 // Focus and mouse. The focus functions accept a null window.
 
 bool px_has_input_focus(px_window_t* window);
-// Whether the mouse press that is being delivered is the one that gave the window the focus.
-bool px_press_brought_focus(px_window_t* window);
 // Does nothing while another window is modal.
 void px_acquire_input_focus(px_window_t* window);
 
@@ -123,6 +121,8 @@ std::vector<px_screen_t> px_screen_geometry();
 
 point px_window_position(px_window_t* window);
 point px_window_size(px_window_t* window);
+// All that it covers of the screen, with its title and the menu bar. Empty while it is hidden or minimised.
+rect px_window_outer_frame(px_window_t* window);
 // The last size outside full screen and while not maximised.
 point px_window_normal_size(px_window_t* window);
 // The third argument has no meaning on this desktop.

@@ -1,6 +1,7 @@
 #include "application/pane/grid_layout_control.h"
 
 #include "application/pane/pane_container_control.h"
+#include "px/event.h"
 #include "px/render_context.h"
 #include "ui/control/properties.h"
 #include "ui/widgets/drag_resizer.h"
@@ -36,9 +37,11 @@ public:
     {
         const double per_point = 1 / std::max(horizontal ? grid->bounds().width() : grid->bounds().height(), 1.0);
         const double room = min_pane_extent * per_point;
-        resizer = new drag_resizer(press, &fraction, grid, horizontal, lines[index - 1] + room, lines[index + 1] - room,
-                                   per_point, 0);
-        lines[index] = fraction;
+        // Columns have no best size for a double click to go to.
+        px_mouse_button_event_t single_click = *press;
+        single_click.action = px_button_action_t::single_click;
+        resizer = new drag_resizer(&single_click, &fraction, grid, horizontal, lines[index - 1] + room,
+                                   lines[index + 1] - room, per_point, 0);
     }
 
     drag_result handle_event(const px_event_t* event) override

@@ -121,7 +121,6 @@ void on_focus_change(px_window_t* window, bool gained)
         end_modal_runs_behind(window);
         modal_dialog::follow_focus(window->toplevel);
     }
-    window->pointer->focus_changed();
     window->input->focus_changed();
     deliver_event(window, { gained ? px_event_type::focus_gained : px_event_type::focus_lost });
 }
@@ -399,11 +398,6 @@ void px_stop_modal_window(px_window_t* window, int code)
 bool px_has_input_focus(px_window_t* window)
 {
     return window && window->focused;
-}
-
-bool px_press_brought_focus(px_window_t* window)
-{
-    return window && window->pointer->in_focusing_press();
 }
 
 void px_acquire_input_focus(px_window_t* window)

@@ -189,6 +189,11 @@ double px_caret_blink_time()
     return seconds;
 }
 
+int px_drag_threshold()
+{
+    return desktop_setting("gtk-dnd-drag-threshold", 8);
+}
+
 bool px_scroll_by_pages()
 {
     return !desktop_setting("gtk-primary-button-warps-slider", false);

@@ -219,6 +219,16 @@ point px_window_size(px_window_t* window)
     return window->placement->size();
 }
 
+rect px_window_outer_frame(px_window_t* window)
+{
+    GdkWindow* const native = gtk_widget_get_window(GTK_WIDGET(window->toplevel));
+    if (!native || gdk_window_get_state(native) & (GDK_WINDOW_STATE_WITHDRAWN | GDK_WINDOW_STATE_ICONIFIED))
+        return {};
+    GdkRectangle frame;
+    gdk_window_get_frame_extents(native, &frame);
+    return { double(frame.x), double(frame.y), double(frame.x + frame.width), double(frame.y + frame.height) };
+}
+
 point px_window_normal_size(px_window_t* window)
 {
     const rect frame = window->placement->normal_frame();

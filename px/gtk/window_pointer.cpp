@@ -1,12 +1,9 @@
 #include "px/gtk/window_pointer.h"
 
-#include "px/gtk/early_keys.h"
 #include "px/gtk/input_method.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/window_cursor.h"
 #include "px/gtk/window_signals.h"
-
-#include <gdk/gdkx.h>
 
 #include <utility>
 
@@ -81,16 +78,6 @@ window_pointer::window_pointer(px_window_t* window) : window(window)
     });
 }
 
-void window_pointer::focus_changed()
-{
-    // A window manager hands over the focus first and the click that caused it right afterwards, but with its true
-    // time. A click that has waited is as old, but is one of its own: it was made before the editor gave the focus
-    // back, or after the pointer had moved on.
-    focus_time.reset();
-    if (window->focused && window != window_awaiting_focus())
-        focus_time = gdk_x11_get_server_time(gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
-}
-
 bool window_pointer::on_button(const GdkEventButton& event)
 {
     const bool pressed = event.type == GDK_BUTTON_PRESS;
@@ -109,18 +96,14 @@ bool window_pointer::on_button(const GdkEventButton& event)
     window->cursor->pointer_is_over();
     if (pressed && window->input->is_composing())
         window->input->discard_composition();
-    focusing_press = pressed && focus_time && int32_t(event.time - *std::exchange(focus_time, std::nullopt)) <= 0;
     const px_button_action_t action = pressed ? count_click(event) : px_button_action_t::released;
-    const bool used = deliver_event(window, { .type = px_event_type::mouse_button,
-                                              .mouse_button = { last_mouse.x, last_mouse.y, button, action,
-                                                                translate_modifiers(event.state) | held } });
-    focusing_press = false;
-    return used;
+    return deliver_event(window, { .type = px_event_type::mouse_button,
+                                   .mouse_button = { last_mouse.x, last_mouse.y, button, action,
+                                                     translate_modifiers(event.state) | held } });
 }
 
 bool window_pointer::on_motion(const GdkEventMotion& event)
 {
-    focus_time.reset();
     window->cursor->unhide();
     const bool inside = is_inside(event.x, event.y);
     const uint32_t held = held_buttons(event.state);

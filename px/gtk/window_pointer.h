@@ -14,10 +14,6 @@ public:
     // Where the last button or motion event was.
     point position() const { return last_mouse; }
 
-    void focus_changed();
-    // Whether the press that is being delivered is the one that gave the window the focus.
-    bool in_focusing_press() const { return focusing_press; }
-
 private:
     struct click
     {
@@ -46,7 +42,4 @@ private:
     click last_click;
     uint32_t held_side_buttons = 0; // the state of an event tells only of the first three
     bool in_scroll_gesture = false;
-
-    std::optional<uint32_t> focus_time; // until the first press after it
-    bool focusing_press = false;
 };

@@ -91,9 +91,8 @@ window* drag_operation::find_window(point screen) const
     {
         if (*w == image_window || !(*w)->px_window())
             continue;
-        const point size = px_window_size((*w)->px_window());
-        if (rect{ 0, 0, size.x, size.y }.contains(position_in(*w, screen)) &&
-            px_is_window_on_current_desktop_space((*w)->px_window()))
+        if (px_is_window_on_current_desktop_space((*w)->px_window()) &&
+            px_window_outer_frame((*w)->px_window()).contains(screen))
             return *w;
     }
     return nullptr;
@@ -135,7 +134,7 @@ void drag_operation::drop(point screen)
 {
     window* const under = find_window(screen);
     const point position = under ? position_in(under, screen) : point();
-    if (!target)
+    if (!under && !target)
         return release_source()->drag_air_dropped(screen - grab_offset, payload.get());
 
     // The source gives its item away first, so the target must still be there to take it.

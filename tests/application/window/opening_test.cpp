@@ -184,6 +184,18 @@ TEST_F(Groups, FollowTheirCommands)
     EXPECT_EQ(f.tabs(), "b a a [c*]");
 }
 
+TEST_F(Groups, ADoubleClickBetweenTwoColumnsChangesNothing)
+{
+    editor_fixture f;
+    f.shown.run("set_layout {'cols': [0, 0.25, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1], [1, 0, 2, 1]]}");
+    f.editor->update_layout();
+    const double line = f.editor->sheets().get_group_tabset(1)->window_space_bounds().x1;
+    f.shown.click({ line, 200 }, px_button_t::left, 2);
+    EXPECT_EQ(f.editor->get_layout().cols[1], 0.25);
+    f.shown.drag({ line, 200 }, { line + 80, 200 });
+    EXPECT_GT(f.editor->get_layout().cols[1], 0.25);
+}
+
 TEST_F(Groups, AllFollowTheirFilesWhenTheWindowGetsTheFocus)
 {
     editor_fixture f;

@@ -86,6 +86,21 @@ TEST_F(TabDrag, IntoAnotherWindowTakesAllAlongAndOutlivesTheFirst)
     EXPECT_EQ(f.dialogs.shown, lines{});
 }
 
+TEST_F(TabDrag, OverAWindowOfTheEditorItGoesBack)
+{
+    editor_fixture f;
+    open_tabs(f, { "a", "b*", "c" });
+    place(*f.editor, { 50, 100 });
+    const point strip = middle_of(*f.editor, strip_of(*f.editor));
+    // Among them the title, which lies above the window's content.
+    for (const point away : { point{ 0, 40 }, { 0, 300 }, { 0, origin_of(*f.editor).y - strip.y - 10 } })
+    {
+        drag_tab(f, 1, strip + away);
+        EXPECT_EQ(f.tabs(), "a [b*] c") << away;
+        EXPECT_EQ(f.windows.size(), 1u) << away;
+    }
+}
+
 TEST_F(TabDrag, IntoTheOpenMakesAWindowWithTheTabUnderThePointer)
 {
     editor_fixture f;

@@ -201,25 +201,19 @@ TEST_F(Pointer, ADragIsCancelledWhenItsReleaseWillGoElsewhere)
     xdotool("mouseup 1");
 }
 
-TEST_F(Pointer, ThePressThatBringsTheFocusCanBeTold)
+TEST_F(Pointer, ThePressThatBringsTheFocusComesAfterIt)
 {
     recording_window other({ 100, 100 });
     other.show();
-    std::vector<bool> brought_focus;
+    std::vector<bool> focused;
     window->on_event = [&](const px_event_t& event) {
-        if (event.type == px_event_type::mouse_button && event.mouse_button.action != px_button_action_t::released)
-        {
-            EXPECT_TRUE(px_has_input_focus(event.window));
-            brought_focus.push_back(px_press_brought_focus(event.window));
-        }
+        if (event.type == px_event_type::mouse_button)
+            focused.push_back(px_has_input_focus(event.window));
         return true;
     };
     xdotool(window->move_to(10, 10) + "click 1");
     buttons(2);
-    ASSERT_TRUE(run_until([&] { return px_has_input_focus(*window); }));
-    xdotool("click 1");
-    buttons(4);
-    EXPECT_THAT(brought_focus, ElementsAre(true, false));
+    EXPECT_THAT(focused, ElementsAre(true, true));
 }
 
 TEST_F(Pointer, PopUpsTakeClicksUnlessTheyAreTransparent)

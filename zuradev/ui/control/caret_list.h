@@ -21,6 +21,7 @@ public:
     void restart_phase();
     // In window coordinates; none when the drag has left.
     void set_drop_point(std::optional<point> position) { drop_point = position; }
+    std::optional<point> get_drop_point() const { return drop_point; }
 
 private:
     std::vector<rect> places() const;

@@ -4,6 +4,8 @@
 #include "ui/settings/shared_catalogue.h"
 #include "ui/window/menu_file.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/control/mouse_selection.h"
+#include "zuradev/ui/control/pointed_text.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
@@ -60,7 +62,7 @@ std::optional<menu_item_t> make_context_menu(const zuradev_text_control& control
         return std::nullopt;
 
     menu_item_t root;
-    if (!control.is_left_of_text(position))
+    if (!control.is_over_gutter(position))
         root.children = spelling_items(*control.buffer(), control.window_to_position(position));
     load_menu_from_value(items, &root);
     return root;
@@ -70,6 +72,8 @@ void show_context_menu(zuradev_text_control& control, std::optional<point> posit
 {
     const SP<zuradev_text_control> keep = &control;
     const point at = position ? *position : below_last_caret(control);
+    if (position && !is_over_selection(control, at))
+        place_caret(control, at);
     control.acquire_input_focus();
 
     if (std::optional<menu_item_t> menu = make_context_menu(control, at); menu && control.get_px_window())

@@ -61,8 +61,9 @@ void fold_button_list::update()
 
 void fold_button_list::pointer_moved(const px_mouse_motion_event_t& motion)
 {
-    const point position{ motion.x, motion.y };
-    if (!owner.is_over_gutter(position) || !owner.clipped_window_space_bounds().contains(position))
+    rect gutter = owner.clipped_window_space_bounds();
+    gutter.x2 = std::min(gutter.x2, gutter.x1 + calc_gutter_width(owner.view));
+    if (!gutter.contains({ motion.x, motion.y }))
         return pointer_left();
     fade.pointer_over_gutter(length({ motion.velocity_x, motion.velocity_y }), time_now_seconds());
     update();

@@ -1,6 +1,5 @@
 #include "zuradev/ui/control/mouse_commands.h"
 
-#include "px/window.h"
 #include "ui/control/function_command.h"
 #include "ui/settings/value_conversion.h"
 #include "zuradev/ui/commands/clipboard.h"
@@ -23,32 +22,32 @@ point whole_position(const value& event)
     return { double(member_or<int>(event, "x")), double(member_or<int>(event, "y")) };
 }
 
+std::optional<selection_unit> unit_named(const std::string& name)
+{
+    using enum selection_unit;
+    static const std::map<std::string, selection_unit> units{
+        { "", characters }, { "normal", characters }, { "words", words }, { "lines", lines }, { "columns", columns }
+    };
+    const auto found = units.find(name);
+    return found != units.end() ? std::optional(found->second) : std::nullopt;
+}
+
 void drag_select_command(zuradev_text_control& control, const value& args)
 {
     const auto event = member_or<value>(args, "event");
+    const auto by = unit_named(member_or<std::string>(args, "by"));
+    if (event.is_null() || !by)
+        return;
     const selection_press press{
         .position = whole_position(event),
         .button = px_button_t(member_or<int>(event, "button")),
+        .by = *by,
         .additive = member_or<bool>(args, "additive"),
         .subtractive = member_or<bool>(args, "subtractive"),
-        .extend = member_or<bool>(args, "extend"),
+        .extend = member_or<bool>(args, "extend") && (by == selection_unit::characters || by == selection_unit::lines),
     };
-    if (event.is_null() || (press.additive && press.subtractive))
-        return;
-
-    // The click that comes back to the window leaves its selection alone.
-    if (px_window_t* window = control.get_px_window(); !px_has_input_focus(window) || px_press_brought_focus(window))
-        return control.acquire_input_focus();
-
-    const auto by = member_or<std::string>(args, "by");
-    if (by.empty() || by == "normal")
+    if (!press.additive || !press.subtractive)
         drag_select(control, press);
-    else if (by == "lines")
-        drag_select_lines(control, press);
-    else if (by == "words")
-        drag_select_words(control, press);
-    else if (by == "columns")
-        drag_select_columns(control, press);
 }
 
 void context_menu_command(zuradev_text_control& control, const value& args)
@@ -63,7 +62,7 @@ void context_menu_command(zuradev_text_control& control, const value& args)
 void paste_selection_clipboard_command(zuradev_text_control& control, const value& args)
 {
     const point pointer = whole_position(member_or<value>(args, "event"));
-    if (control.is_left_of_text(pointer))
+    if (control.is_over_gutter(pointer))
         return;
 
     const SP<zuradev_text_control> keep = &control;

@@ -45,7 +45,14 @@ class text_drag_handler final : public selection_drag
 public:
     text_drag_handler(zuradev_text_control& control, const selection_press& press, unit_function unit)
         : selection_drag(control, press), unit(unit), anchor(control.window_to_position(press.position))
-    {}
+    {
+        // It may become shorter, so it is none of those that stay.
+        if (press.extend && !base.empty())
+        {
+            extended = base.back();
+            base.erase(base.end() - 1);
+        }
+    }
 
     ~text_drag_handler() override
     {
@@ -62,17 +69,15 @@ public:
     void begin(unit_function pressed_unit)
     {
         initial = pressed_unit(control->view, anchor);
-        select_under(press.position, extends() ? extended(initial, initial.a) : initial, initial.a);
+        select_under(press.position, extended ? extend_to(initial, initial.a) : initial, initial.a);
     }
 
 private:
     void select_to_point(point in_window) override
     {
         const int64_t position = control->window_to_position(in_window);
-        const SelectionRegion reached = unit(control->view, position), both = initial.cover(reached);
-        const SelectionRegion dragged =
-            anchor < position ? SelectionRegion(both.begin(), both.end()) : SelectionRegion(both.end(), both.begin());
-        select_under(in_window, extends() ? extended(reached, position) : dragged, position);
+        const SelectionRegion reached = unit(control->view, position);
+        select_under(in_window, extended ? extend_to(reached, position) : drag_to(reached, position), position);
     }
 
     void select_under(point in_window, SelectionRegion region, int64_t position)
@@ -81,17 +86,33 @@ private:
         select({ in_row_of(*control->view, region, x) }, position);
     }
 
-    bool extends() const { return press.extend && !base.empty(); }
-
-    SelectionRegion extended(SelectionRegion reached, int64_t position) const
+    // Until the pointer has left what the press has selected, that stays as it is.
+    SelectionRegion drag_to(SelectionRegion reached, int64_t position) const
     {
-        const SelectionRegion both = base.back().cover(reached);
-        return both.b == position ? both : SelectionRegion(both.b, both.a);
+        const SelectionRegion both = initial.cover(reached);
+        return both == initial ? initial : towards(position, both, anchor);
+    }
+
+    // Beyond the anchor the other way, all that was selected stays so.
+    SelectionRegion extend_to(SelectionRegion reached, int64_t position) const
+    {
+        const auto [a, b] = std::pair(extended->a, extended->b);
+        const bool beyond_anchor = a < b ? position < a : position > a;
+        const int64_t fixed = beyond_anchor ? b : a;
+        return towards(position, reached.cover({ fixed, fixed }), fixed);
+    }
+
+    // The caret follows the pointer.
+    static SelectionRegion towards(int64_t position, SelectionRegion region, int64_t from)
+    {
+        return position < from ? SelectionRegion(region.end(), region.begin())
+                               : SelectionRegion(region.begin(), region.end());
     }
 
     const unit_function unit;
     const int64_t anchor;
     SelectionRegion initial;
+    std::optional<SelectionRegion> extended;
 };
 
 // The corners are in view coordinates. The carets are on the side of `end`.
@@ -137,55 +158,75 @@ void hand_to_window(zuradev_text_control& control, SP<drag_handler> drag)
         control.get_window()->begin_drag(std::move(drag));
 }
 
-void begin_text_drag(zuradev_text_control& control, const selection_press& press, unit_function pressed_unit,
-                     unit_function dragged_unit)
+SP<text_drag_handler> select_text(zuradev_text_control& control, const selection_press& press,
+                                  unit_function pressed_unit, unit_function dragged_unit)
 {
-    const SP<zuradev_text_control> keep = &control;
     if (!control.has_input_focus())
         control.acquire_input_focus();
     const auto drag = make_sp<text_drag_handler>(control, press, dragged_unit);
     drag->begin(pressed_unit);
+    return drag;
+}
+
+void begin_text_drag(zuradev_text_control& control, const selection_press& press, unit_function pressed_unit,
+                     unit_function dragged_unit)
+{
+    const SP<zuradev_text_control> keep = &control;
+    hand_to_window(control, select_text(control, press, pressed_unit, dragged_unit));
+}
+
+// Opens a result, such as a build's error, if the press is on one.
+bool open_result(zuradev_text_control& control, const selection_press& press)
+{
+    return find_result(control.view, control.window_to_position(press.position), control.result_callback);
+}
+
+void select_columns(zuradev_text_control& control, const selection_press& press)
+{
+    const SP<zuradev_text_control> keep = &control;
+    control.acquire_input_focus();
+    const auto drag = make_sp<rect_drag_handler>(control, press);
+    drag->select_to_point(press.position);
     hand_to_window(control, drag);
+}
+
+void select_everything(zuradev_text_control& control, const selection_press& press)
+{
+    const ScopedAction action(press.subtractive ? "" : "select_all", control.buffer());
+    if (press.subtractive)
+        control.view->mutableSelectionSet() = SelectionSet({ 0, 0 });
+    else
+        selectAll(control.view);
 }
 
 } // namespace
 
 void drag_select(zuradev_text_control& control, const selection_press& press)
 {
-    if (control.is_over_gutter(press.position))
-        begin_text_drag(control, press, line_at, caret_at);
-    else if (can_drag_text_at(control, press.position))
-        hand_to_window(control, make_drag_drop_helper(control, press.position, press.button));
-    else
-        begin_text_drag(control, press, caret_at, caret_at);
-}
-
-void drag_select_lines(zuradev_text_control& control, const selection_press& press)
-{
-    begin_text_drag(control, press, line_at, line_at);
-}
-
-void drag_select_words(zuradev_text_control& control, selection_press press)
-{
-    press.extend = false;
-    if (control.is_left_of_text(press.position))
+    const bool over_gutter = control.is_over_gutter(press.position);
+    switch (press.by)
     {
-        const ScopedAction action(press.subtractive ? "" : "select_all", control.buffer());
-        if (press.subtractive)
-            control.view->mutableSelectionSet() = SelectionSet({ 0, 0 });
+    case selection_unit::characters:
+        if (over_gutter)
+            begin_text_drag(control, press, line_at, caret_at);
+        else if (press.is_plain() && can_drag_text_at(control, press.position))
+            hand_to_window(control, make_drag_drop_helper(control, press.position, press.button));
         else
-            selectAll(control.view);
+            begin_text_drag(control, press, caret_at, caret_at);
+        break;
+    case selection_unit::words:
+        if (over_gutter)
+            select_everything(control, press);
+        else if (!open_result(control, press))
+            begin_text_drag(control, press, expandPointToWord, expandPointToWordStrict);
+        break;
+    case selection_unit::lines: begin_text_drag(control, press, line_at, line_at); break;
+    case selection_unit::columns: select_columns(control, press); break;
     }
-    else if (!find_result(control.view, control.window_to_position(press.position), control.result_callback))
-        begin_text_drag(control, press, expandPointToWord, expandPointToWordStrict);
 }
 
-void drag_select_columns(zuradev_text_control& control, selection_press press)
+void place_caret(zuradev_text_control& control, point in_window)
 {
     const SP<zuradev_text_control> keep = &control;
-    press.extend = false;
-    control.acquire_input_focus();
-    const auto drag = make_sp<rect_drag_handler>(control, press);
-    drag->select_to_point(press.position);
-    hand_to_window(control, drag);
+    select_text(control, { .position = in_window }, caret_at, caret_at);
 }

@@ -1,5 +1,6 @@
 #include "zuradev/ui/control/selection_drag.h"
 
+#include "ui/widgets/drag_events.h"
 #include "zuradev/ui/control/text_control.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
@@ -30,21 +31,16 @@ selection_drag::~selection_drag()
 
 drag_result selection_drag::handle_event(const px_event_t* event)
 {
-    switch (event->type)
-    {
-    case px_event_type::key: return event->key.key != 0 ? drag_result::pass_through : drag_result::ignored;
-    case px_event_type::character: return drag_result::pass_through;
-    case px_event_type::mouse_button:
-        return event->mouse_button.button == press.button && event->mouse_button.action == px_button_action_t::released
-                   ? drag_result::finished
-                   : drag_result::handled;
-    case px_event_type::mouse_motion:
-        pointer = { event->mouse_motion.x, event->mouse_motion.y };
-        if (pointer_is_inside())
-            select_to_point(pointer);
-        return drag_result::handled;
-    default: return drag_result::ignored;
-    }
+    if (is_typing(event))
+        return drag_result::pass_through;
+    if (is_release_of(event, press.button))
+        return drag_result::finished;
+    if (event->type != px_event_type::mouse_motion)
+        return drag_result::ignored;
+    pointer = { event->mouse_motion.x, event->mouse_motion.y };
+    if (pointer_is_inside())
+        select_to_point(pointer);
+    return drag_result::handled;
 }
 
 px_cursor_t selection_drag::calculate_cursor()
@@ -67,11 +63,15 @@ void selection_drag::select(const std::vector<SelectionRegion>& regions, int64_t
     SelectionSet selection = base;
     for (const SelectionRegion& region : regions)
     {
-        if (press.subtractive)
-            selection.subtract(region);
-        else
+        if (!press.subtractive)
             selection.add(region);
+        // Without characters it takes away only a caret. It would cut other regions in two that touch.
+        else if (!region.empty() || std::ranges::count(selection, region) > 0)
+            selection.subtract(region);
     }
+    // Nothing could be typed without one.
+    if (selection.empty())
+        selection.add({ shown, shown });
     // A plugin or a reload may have shortened the text since the press.
     selection.clamp(0, view->buffer()->size());
     view->mutableSelectionSet() = std::move(selection);

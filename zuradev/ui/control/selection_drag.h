@@ -8,14 +8,25 @@
 
 class zuradev_text_control;
 
+enum class selection_unit
+{
+    characters,
+    words,
+    lines,
+    columns, // a region for each row of a rectangle
+};
+
 // The press of a mouse button that begins to select. Its position is in window coordinates.
 struct selection_press
 {
     point position;
     px_button_t button = px_button_t::left;
+    selection_unit by = selection_unit::characters;
     bool additive = false;    // keeps the regions that there are
     bool subtractive = false; // cuts what is dragged over out of them
-    bool extend = false;      // stretches the last of them
+    bool extend = false;      // moves the caret of the last of them
+
+    bool is_plain() const { return !additive && !subtractive && !extend; }
 };
 
 // Follows the pointer from a press until its button is released or a key is pressed, and scrolls while the pointer is

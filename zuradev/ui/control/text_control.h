@@ -87,9 +87,9 @@ public:
 
     // The mouse: text_control_mouse.cpp. Its buttons run the commands of mouse_commands.h.
 
+    // On the line numbers and what stands before them. The rest of the room beside the text counts as text, since
+    // people who aim at the first letter meet it.
     bool is_over_gutter(point in_window) const;
-    // Also in the margin of a centred text.
-    bool is_left_of_text(point in_window) const;
     // The I-beam that shows on the background.
     px_cursor_t text_cursor();
     bool calculate_cursor(point position, px_cursor_t* cursor) override;
@@ -100,6 +100,8 @@ public:
     unsigned sys_drag_motion(point position, px_shared_data* data, unsigned operations) override;
     void sys_drag_exit(px_shared_data* data) override;
     bool sys_drag_accept(point position, px_shared_data* data, unsigned operations) override;
+    // Where something is being dragged over the text.
+    std::optional<point> drop_point() const { return carets.get_drop_point(); }
 
     // Size and scrolling: text_control_geometry.cpp
 

@@ -1,19 +1,15 @@
 #include "zuradev/ui/control/text_control.h"
 
 #include "px/drag_and_drop.h"
+#include "zuradev/ui/control/drop_scroll.h"
 #include "zuradev/ui/control/text_drag_drop.h"
-#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 bool zuradev_text_control::is_over_gutter(point in_window) const
 {
-    return in_window.x < clipped_window_space_bounds().x1 + calc_gutter_width(view);
-}
-
-bool zuradev_text_control::is_left_of_text(point in_window) const
-{
-    return is_over_gutter(in_window) || in_window.x < text_origin().x;
+    const ViewStyle& style = view->style();
+    return style.showGutter && in_window.x < clipped_window_space_bounds().x1 + view->gutterWidth(style.lineNumbers);
 }
 
 px_cursor_t zuradev_text_control::text_cursor()
@@ -47,9 +43,8 @@ unsigned zuradev_text_control::sys_drag_motion(point position, px_shared_data*, 
 {
     carets.set_drop_point(position);
     restart_carets();
-    if (buffer()->isReadOnly())
-        return px_drag_none;
-    return operations & px_drag_move ? px_drag_move : operations & px_drag_copy;
+    scroll_for_drop(*this);
+    return choose_drop_action(*this, position, operations);
 }
 
 void zuradev_text_control::sys_drag_exit(px_shared_data*)
@@ -61,5 +56,8 @@ void zuradev_text_control::sys_drag_exit(px_shared_data*)
 bool zuradev_text_control::sys_drag_accept(point position, px_shared_data* data, unsigned)
 {
     sys_drag_exit(data);
-    return drop_text(*view, window_to_position(position), data);
+    if (!drop_text(*view, window_to_position(position), data))
+        return false;
+    acquire_input_focus();
+    return true;
 }

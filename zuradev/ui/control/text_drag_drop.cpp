@@ -2,12 +2,15 @@
 
 #include "base/unicode.h"
 #include "px/drag_and_drop.h"
+#include "px/system_services.h"
+#include "ui/widgets/drag_events.h"
 #include "zuradev/core/wide_string.h"
+#include "zuradev/ui/control/mouse_selection.h"
+#include "zuradev/ui/control/pointed_text.h"
 #include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/control/view_setting.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
-#include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/scoped_action.h"
-#include "zuradev/ui/text/render/frame_contents.h"
 #include "zuradev/ui/text/render/visible_regions.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -25,15 +28,23 @@ bool covers_text_at(const SelectionSet& regions, int64_t position)
                         std::mem_fn(&SelectionRegion::empty));
 }
 
+// Where the text that is being dragged comes from. Null also for another program's.
+const zuradev_text_control* g_dragged_from = nullptr;
+
 // The text, which may be long, is fetched only where somebody takes it.
 class text_drag_source final : public px_drag_source, public px_shared_data
 {
 public:
-    explicit text_drag_source(TextBufferSelection& selection) : selection(selection)
+    explicit text_drag_source(const zuradev_text_control& control) : selection(*control.view->selection())
     {
         selection.auxSelection(drag_area_key) = { .regions = selection.selectionSet(), .flags = AuxSelection::Hidden };
+        g_dragged_from = &control;
     }
-    ~text_drag_source() override { selection.eraseAuxSelection(drag_area_key); }
+    ~text_drag_source() override
+    {
+        g_dragged_from = nullptr;
+        selection.eraseAuxSelection(drag_area_key);
+    }
 
     void set_string(const_substring) override {}
     bool can_extract_string() override { return true; }
@@ -57,52 +68,53 @@ private:
     TextBufferSelection& selection;
 };
 
+bool is_document(const zuradev_text_control& control)
+{
+    return !view_setting(control.view, "is_widget", false);
+}
+
 class drag_drop_helper final : public drag_handler
 {
 public:
     drag_drop_helper(zuradev_text_control& control, point press, px_button_t button)
-        : control(&control), pressed(control.window_to_position(press)), button(button)
+        : control(&control), press(press), button(button)
     {}
 
     drag_result handle_event(const px_event_t* event) override
     {
-        const px_mouse_button_event_t& click = event->mouse_button;
-        if (event->type == px_event_type::mouse_motion)
-            drag_selection();
-        else if (event->type == px_event_type::mouse_button && click.button == button &&
-                 click.action == px_button_action_t::released)
-            place_caret();
-        else
+        if (dragging)
             return drag_result::ignored;
-        return drag_result::finished;
+        if (event->type == px_event_type::mouse_motion)
+        {
+            if (!is_drag({ event->mouse_motion.x, event->mouse_motion.y }))
+                return drag_result::handled;
+            drag_selection();
+            return drag_result::finished;
+        }
+        if (!is_release_of(event, button) && !is_typing(event))
+            return drag_result::ignored;
+        place_caret(*control, press);
+        return is_typing(event) ? drag_result::pass_through : drag_result::finished;
     }
 
 private:
+    bool is_drag(point pointer) const
+    {
+        const int threshold = px_drag_threshold();
+        return std::abs(pointer.x - press.x) > threshold || std::abs(pointer.y - press.y) > threshold;
+    }
+
     // The drop happens inside the call. Meanwhile the open action also keeps the document from being read again.
     void drag_selection()
     {
-        if (std::exchange(dragging, true))
-            return;
+        dragging = true;
         const ScopedAction action("", control->buffer());
-        text_drag_source source(*control->view->selection());
+        text_drag_source source(*control);
         px_begin_drag(control->get_px_window(), &source, &source, px_drag_copy | px_drag_move, true);
     }
 
-    void place_caret()
-    {
-        if (dragging)
-            return;
-        control->acquire_input_focus();
-        const ScopedAction action("", control->buffer());
-        const int64_t position = std::min(pressed, control->buffer()->size());
-        SelectionSet& selection = control->view->mutableSelectionSet();
-        selection.clear();
-        selection.add({ position, position });
-        trimAfterMotion(control->view);
-    }
-
     const SP<zuradev_text_control> control;
-    const int64_t pressed;
+    const point press;
     const px_button_t button;
     bool dragging = false; // the main loop runs during the desktop's drag, and may bring further events
 };
@@ -111,9 +123,7 @@ private:
 
 bool can_drag_text_at(const zuradev_text_control& control, point position)
 {
-    const SelectionSet& selection = control.view->selectionSet();
-    return control.view->style().dragText && !loneCaret(selection) &&
-           covers_text_at(selection, control.window_to_position(position));
+    return control.view->style().dragText && is_on_selected_letter(control, position);
 }
 
 SP<drag_handler> make_drag_drop_helper(zuradev_text_control& control, point press, px_button_t button)
@@ -129,6 +139,16 @@ bool can_drop_at(const TextBufferView& view, int64_t position)
     };
     return !view.buffer()->isReadOnly() && !covers_text_at(view.selectionSet(), position) &&
            std::ranges::none_of(view.buffer()->selections(), drags_from_there);
+}
+
+unsigned choose_drop_action(const zuradev_text_control& target, point position, unsigned offered)
+{
+    if (!can_drop_at(*target.view, target.window_to_position(position)))
+        return px_drag_none;
+    const bool moves = g_dragged_from && (g_dragged_from->buffer() == target.buffer() ||
+                                          (is_document(*g_dragged_from) && is_document(target)));
+    const unsigned wanted = moves ? px_drag_move : px_drag_copy;
+    return offered & wanted ? wanted : offered;
 }
 
 bool drop_text(TextBufferView& view, int64_t position, px_shared_data* data)

@@ -30,48 +30,85 @@ bool drop(zuradev_text_control& target, point at, const std::string& text)
 class Mouse : public desktop_test
 {};
 
-TEST_F(Mouse, Selects)
+// What follows a press depends on where it is and on the keys that are held. Nobody holds the mouse quite still, so a
+// click that shakes is still a click.
+TEST_F(Mouse, APressDecidesWhatFollows)
 {
-    constexpr int gutter = -1; // beside the line of `to`
+    enum place
+    {
+        letter,       // its left half
+        left_of_text, // a little left of the letter
+        behind_line,  // far to the right of the letter
+        number,       // of the letter's line
+    };
     const struct
     {
         const char* before;
+        place where;
+        int position;
+        uint32_t keys;
         int clicks;
-        uint32_t modifiers;
-        int from, to;
-        const char* after;
+        const char* click;
+        int to;
+        const char* drag;
     } cases[] = {
-        { "«a»b| cd", 1, 0, 4, 4, "ab c|d" },
-        { "ab cd ef", 1, 0, 1, 4, "a«b c»d ef" },
-        { "ab cd ef", 1, 0, 4, 1, "a»b c«d ef" },
-        { "a|b cd ef", 1, ctrl, 3, 5, "a|b «cd» ef" },
-        { "«ab cd» ef", 1, ctrl | alt, 7, 3, "«ab »cd ef" },
-        { "ab «cd» ef", 1, shift, 7, 7, "ab «cd e»f" },
-        { "ab «cd» ef", 1, shift, 1, 1, "a»b cd« ef" },
-        { "|ab cd ef", 1, shift, 7, 4, "«ab c»d ef" },
-        { "a«b cd e»f", 1, 0, 4, 4, "ab c|d ef" },
-        { "a|b c|d ef", 1, 0, 4, 7, "ab c«d e»f" },
-        { "ab cd ef", 2, 0, 4, 4, "ab «cd» ef" },
-        { "ab cd ef", 2, 0, 4, 1, "»ab cd« ef" },
-        { "|ab cd ef", 2, ctrl, 4, 7, "|ab «cd ef»" },
-        { "ab\ncd\nef\ng", 3, 0, 4, 7, "ab\n«cd\nef\n»g" },
-        { "ab\ncd\nef", 1, 0, gutter, 4, "ab\n«cd\n»ef" },
-        { "ab\ncd", 2, 0, gutter, 4, "«ab\ncd»" },
-        { "abcd\n\nabcd", 1, ctrl | shift, 3, 7, "a»bc«d\n\na»bc«d" },
-        { "abcd\n\nabcd", 1, ctrl | shift, 1, 7, "a|bcd\n|\na|bcd" },
+        { "«a»b| cd", letter, 4, 0, 1, "ab c|d", 1, "a»b c«d" },
+        { "a|b c|d ef", letter, 4, 0, 1, "ab c|d ef", 7, "ab c«d e»f" },
+
+        // Only a letter that is selected is dragged itself.
+        { "ab «cd» ef", letter, 4, 0, 1, "ab c|d ef", 7, "ab «cd» ef" },
+        { "ab «cd» ef", letter, 5, 0, 1, "ab cd| ef", 1, "a»b cd« ef" },
+        { "ab «cd»\nef", behind_line, 3, 0, 1, "ab cd|\nef", 7, "ab cd«\ne»f" },
+        { "«ab\n»cd", letter, 3, 0, 1, "ab\n|cd", 4, "ab\n«c»d" },
+        { "«ab cd»", behind_line, 0, 0, 1, "ab cd|", 1, "a»b cd«" },
+
+        // Who aims at the first letter may meet the space before it.
+        { "ab\ncd", left_of_text, 3, 0, 1, "ab\n|cd", 4, "ab\n«c»d" },
+        { "ab\ncd", left_of_text, 3, 0, 2, "ab\n«cd»", 1, "»ab\ncd«" },
+        { "ab\ncd\nef", number, 3, 0, 1, "ab\n«cd\n»ef", 7, "ab\n«cd\ne»f" },
+        { "a|b\ncd", number, 3, 0, 2, "«ab\ncd»", 1, "«ab\ncd»" },
+
+        // Shift moves the caret of what is selected.
+        { "|ab cd ef", letter, 7, shift, 1, "«ab cd e»f", 4, "«ab c»d ef" },
+        { "a«b cd e»f", letter, 4, shift, 1, "a«b c»d ef", 5, "a«b cd» ef" },
+        { "a»b cd e«f", letter, 4, shift, 1, "ab c»d e«f", 2, "ab» cd e«f" },
+        { "ab «cd» ef", letter, 7, shift, 1, "ab «cd e»f", 1, "a»b cd« ef" },
+
+        // Control adds to it, and with Alt takes from it.
+        { "a|b cd ef", letter, 3, ctrl, 1, "a|b |cd ef", 5, "a|b «cd» ef" },
+        { "«ab» «cd» ef", letter, 4, ctrl, 1, "«ab» «cd» ef", 7, "«ab» «cd e»f" },
+        { "«ab cd» ef", letter, 7, ctrl | alt, 1, "«ab cd» ef", 3, "«ab »cd ef" },
+        { "«ab cd» ef", letter, 1, ctrl | alt, 1, "«ab cd» ef", 4, "«a»b c«d» ef" },
+        { "ab| cd", letter, 2, ctrl | alt, 1, "ab| cd", 4, "ab c|d" },
+
+        // By words, lines and columns.
+        { "ab cd ef", letter, 4, 0, 2, "ab «cd» ef", 1, "»ab cd« ef" },
+        { "|ab cd ef", letter, 4, ctrl, 2, "|ab «cd» ef", 7, "|ab «cd ef»" },
+        { "ab\n«cd»\nef\ng", letter, 4, 0, 3, "ab\n«cd\n»ef\ng", 7, "ab\n«cd\nef\n»g" },
+        { "abcd\n\nabcd", letter, 3, ctrl | shift, 1, "abc|d\n\nabcd", 7, "a»bc«d\n\na»bc«d" },
+        { "abcd\n\nabcd", letter, 1, ctrl | shift, 1, "a|bcd\n\nabcd", 7, "a|bcd\n|\na|bcd" },
     };
-    text_control_fixture f;
+    text_control_fixture f("", "{'line_numbers': true}");
     for (const auto& c : cases)
     {
-        f.reset(c.before);
-        const point to = c.from == gutter ? point{ 3, f.point_of(c.to).y } : f.point_of(c.to);
-        const point from = c.from == gutter ? to : f.point_of(c.from);
-        f.shown.press(from, px_button_t::left, c.clicks, c.modifiers);
-        if (to != from)
-            f.shown.move_mouse(to, c.modifiers);
-        f.shown.release(to, px_button_t::left, c.modifiers);
-        EXPECT_EQ(f.marked(), c.after) << c.before << " from " << c.from << " to " << c.to;
-        EXPECT_EQ(f.buffer->actionDepth(), 0);
+        const auto selected_after = [&](std::optional<point> motion) {
+            f.reset(c.before);
+            const point letter_point = f.point_of(c.position);
+            const point places[] = {
+                letter_point, letter_point - point{ 4, 0 }, letter_point + point{ 150, 0 }, { 3, letter_point.y }
+            };
+            const point from = places[c.where], to = motion ? from + *motion : f.point_of(c.to);
+            f.shown.press(from, px_button_t::left, c.clicks, c.keys);
+            if (to != from)
+                f.shown.move_mouse(to, c.keys);
+            f.shown.release(to, px_button_t::left, c.keys);
+            EXPECT_EQ(f.buffer->actionDepth(), 0);
+            return f.marked();
+        };
+        const testing::ScopedTrace row(__FILE__, __LINE__, std::string(c.before) + " at " + std::to_string(c.position));
+        EXPECT_EQ(selected_after(point{ 0, 0 }), c.click);
+        EXPECT_EQ(selected_after(point{ -1, 1 }), c.click) << "shaken";
+        EXPECT_EQ(selected_after(std::nullopt), c.drag) << "dragged";
     }
 }
 
@@ -170,6 +207,32 @@ TEST_F(Mouse, TheMiddleButtonPastesAtThePointer)
     EXPECT_EQ(f.buffer->str(), L"ab Xcd");
 }
 
+TEST_F(Mouse, TheRightButtonPutsTheCaretThereUnlessItIsOnTheSelection)
+{
+    constexpr double far = 150; // to the right of a letter
+    const struct
+    {
+        const char* before;
+        int position;
+        double right_of_it;
+        const char* after;
+    } cases[] = {
+        { "ab «cd» ef\ngh", 4, 0, "ab «cd» ef\ngh" }, //
+        { "ab «cd» ef\ngh", 10, 0, "ab cd ef\ng|h" },
+        { "ab «cd»\ngh", 4, far, "ab cd|\ngh" },
+        { "ab «cd\ng»h", 4, far, "ab «cd\ng»h" },
+        { "«ab»", 1, far, "«ab»" },
+        { "a|b c|d", 4, 0, "ab c|d" },
+    };
+    text_control_fixture f;
+    for (const auto& c : cases)
+    {
+        f.reset(c.before);
+        f.shown.click(f.point_of(c.position) + point{ c.right_of_it, 0 }, px_button_t::right);
+        EXPECT_EQ(f.marked(), c.after) << c.before << " at " << c.position;
+    }
+}
+
 TEST_F(Mouse, TheContextMenuCorrectsSpelling)
 {
     text_control_fixture f("a (wrrd)", "{'spell_check': true}", { "Language - English" });
@@ -217,8 +280,23 @@ TEST_F(Mouse, ADropIsTakenOnlyWhenItsTextIsInserted)
     EXPECT_TRUE(drop(*f.text, f.point_of(0), "x\r\ny"));
     EXPECT_EQ(f.marked(), "«x\ny»abcd e  é");
     const auto field = make_sp<zuradev_widget_control>(text_control_init_data{ f.services.loader() }, false);
+    f.text->add_child(field);
     EXPECT_FALSE(drop(*field, {}, "x\ny"));
+    EXPECT_FALSE(field->has_input_focus());
     EXPECT_TRUE(drop(*field, {}, "x"));
+    EXPECT_TRUE(field->has_input_focus());
+}
+
+TEST_F(Mouse, TextThatIsHeldAtTheEdgeScrollsTheView)
+{
+    text_control_fixture f(std::string(100, '\n'));
+    const std::unique_ptr<px_shared_data> data = px_create_shared_data();
+    f.text->sys_drag_enter({ 100, 295 }, data.get(), px_drag_copy);
+    EXPECT_TRUE(run_until([&] { return f.view->translation().y == f.view->maximumTranslation().y; }));
+    f.text->sys_drag_motion({ 100, 5 }, data.get(), px_drag_copy);
+    EXPECT_TRUE(run_until([&] { return f.view->translation().y == 0; }));
+    f.text->sys_drag_exit(data.get());
+    EXPECT_TRUE(f.shown.finish_animations());
 }
 
 TEST_F(Mouse, TheRealOneSelectsAndMovesText)
@@ -228,12 +306,21 @@ TEST_F(Mouse, TheRealOneSelectsAndMovesText)
     ASSERT_TRUE(run_until([&] { return f.marked() == "one «three »two four" && !f.shown->is_dragging(); }));
 
     // The drag of the desktop runs a main loop of its own, in which these steps are taken.
-    const auto second_view = make_sp<zuradev_text_control>(f.buffer, text_control_init_data{ f.services.loader() });
+    const text_control_init_data init{ f.services.loader() };
+    const auto second_view = make_sp<zuradev_text_control>(f.buffer, init);
+    const auto other_document = make_sp<zuradev_text_control>(make_sp<TextBuffer>(), init);
+    const auto field = make_sp<zuradev_widget_control>(init, false);
+    const auto action_over = [](zuradev_text_control& target) {
+        return target.sys_drag_motion({}, nullptr, px_drag_copy | px_drag_move);
+    };
+    EXPECT_EQ(action_over(*other_document), px_drag_copy) << "another program's text";
     bool dropped = false;
     std::function<void()> go_on = [&] {
         if (!f.view->selection()->findAuxSelection("drag_area"))
             return px_set_timeout(go_on, 10);
         EXPECT_FALSE(drop(*second_view, second_view->position_to_window(6), "three ")) << "onto the dragged text";
+        EXPECT_EQ(action_over(*other_document), px_drag_move);
+        EXPECT_EQ(action_over(*field), px_drag_copy);
         xdotool(move_to(f, f.point_of(13)) + move_to(f, f.point_of(14)));
         // Its only child is the caret, which stands at the pointer once the drag has been answered.
         EXPECT_TRUE(run_until([&] {
@@ -245,7 +332,7 @@ TEST_F(Mouse, TheRealOneSelectsAndMovesText)
         dropped = true;
     };
     px_set_timeout(go_on, 0);
-    xdotool(move_to(f, f.point_of(6)) + "mousedown 1" + move_to(f, f.point_of(7)));
+    xdotool(move_to(f, f.point_of(6)) + "mousedown 1" + move_to(f, f.point_of(9)));
     ASSERT_TRUE(run_until([&] { return dropped && f.buffer->actionDepth() == 0; }));
     EXPECT_EQ(f.marked(), "one two «three »four");
 
