@@ -102,9 +102,8 @@ bool is_reading_awaited()
         g_early, [=](const early_input& early) { return early.since <= given_up && may_lead_elsewhere(early); });
 }
 
-bool must_wait_for_text(px_window_t* window)
+bool is_busy(px_input_client* text)
 {
-    px_input_client* const text = text_in_front(window);
     return text && (px_is_work_awaited(text) || (!text->takes_keys() && is_reading_awaited()));
 }
 
@@ -134,7 +133,7 @@ std::deque<early_input>::iterator next_in_turn()
             break;
         px_window_t* const window = window_for(*next->event);
         const bool is_held =
-            std::ranges::count(busy, window) > 0 || (is_key(*next->event) && must_wait_for_text(window));
+            std::ranges::count(busy, window) > 0 || (is_key(*next->event) && is_busy(text_in_front(window)));
         if (!is_held || stops_work(*next->event))
             return next;
         busy.push_back(window);
@@ -240,6 +239,13 @@ void deliver_early_input()
         else
             deliver(next.event.get());
     }
+}
+
+void drop_keys_for_busy_texts()
+{
+    std::erase_if(g_early, [](const early_input& early) {
+        return early.event && is_key(*early.event) && is_busy(text_in(window_for(*early.event)));
+    });
 }
 
 void hold_keys_for_a_turn()

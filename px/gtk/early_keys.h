@@ -14,6 +14,8 @@ void run_after_early_input(std::function<void()> request);
 void deliver_early_input();
 // After a step that may leave the rest of its work to a later turn of the loop.
 void hold_keys_for_a_turn();
+// A question opens. What waits for a text would answer it.
+void drop_keys_for_busy_texts();
 // Whether a press of a key is among them.
 bool has_early_press();
 

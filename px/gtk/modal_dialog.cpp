@@ -84,6 +84,8 @@ void on_response(GtkDialog* dialog, int response, awaited_answer* answer)
 int await_answer(awaited_answer* answer)
 {
     GtkDialog* const dialog = answer->dialog;
+    if (GTK_IS_MESSAGE_DIALOG(dialog))
+        drop_keys_for_busy_texts();
     g_open = answer;
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), answer);
     await_focus(GTK_WINDOW(dialog));

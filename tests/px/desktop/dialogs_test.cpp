@@ -1,6 +1,7 @@
 #include "px/dialogs.h"
 
 #include "px/main_queue.h"
+#include "tests/px/desktop/plain_text.h"
 #include "tests/px/desktop/recording_window.h"
 #include "tests/support/fresh_process.h"
 #include "tests/support/process.h"
@@ -463,6 +464,24 @@ TEST_F(Dialogs, KeysAnswerAQuestionUnlessTheyAreTypedOnInOneGo)
         EXPECT_THAT(received, ElementsAre("down d")) << c.typed;
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
     }
+}
+
+TEST_F(Dialogs, WhatWaitsForATextIsNoAnswer)
+{
+    recording_window window;
+    plain_text text;
+    text.is_read = false;
+    window.input_client = &text;
+    window.show();
+    press("sleep 0.6 key Right Return"); // not typed on from the test before
+    EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+    user_does({ keys("Escape") });
+    EXPECT_FALSE(px_show_message_ok_cancel(window, "Has changed on disk.", "", "Reload"));
+    text.is_read = true;
+    press("key d");
+    EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; }));
+    EXPECT_THAT(presses(window.log), ElementsAre("down d"));
+    window.input_client = nullptr;
 }
 
 TEST_F(Dialogs, MayAskForAWindowThatIsNotYetShown)
