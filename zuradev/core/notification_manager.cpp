@@ -14,7 +14,7 @@ namespace
 constexpr int64_t repeatIntervalMs = 2000;
 
 // More would not fit on the screen.
-constexpr size_t mostInOneDialog = 25;
+constexpr size_t mostInOneDialog = 10;
 
 bool askInDialog(const std::string& question, const char* label)
 {
@@ -53,9 +53,9 @@ private:
         const lock_guard guard(lock);
         std::string all = texts.front();
         for (size_t i = 1; i < std::min(count, mostInOneDialog); ++i)
-            all += '\n' + texts[i];
+            all += "\n\n" + texts[i];
         if (count > mostInOneDialog)
-            all += "\nThe console names " + std::to_string(count - mostInOneDialog) + " more.";
+            all += "\n\nThe console names " + std::to_string(count - mostInOneDialog) + " more.";
         return all;
     }
 

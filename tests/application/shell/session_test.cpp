@@ -135,8 +135,8 @@ TEST_F(Session, WhatHasAnUnknownFormIsKeptAndNamed)
     start();
 
     EXPECT_EQ(text_of(1), L"older");
-    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("/Auto Save Session.corvane_session.damaged"),
-                                           HasSubstr("/Session.corvane_session.damaged")));
+    EXPECT_THAT(dialogs.shown, ElementsAre(AllOf(HasSubstr("/Auto Save Session.corvane_session.damaged"),
+                                                 HasSubstr("/Session.corvane_session.damaged"))));
     for (const char* name : { auto_save_file, session_file })
         EXPECT_THAT(saved((std::string(name) + ".damaged").c_str()), HasSubstr("precious"));
     // Nor does a kill soon after the start cost the rest.

@@ -45,8 +45,10 @@ TEST_F(Builds, SaveFirstAndTellWhatIsWrong)
         f.shown.key("ctrl+b");
     }
     EXPECT_EQ(f.files.read("a.txt"), "a");
-    EXPECT_THAT(f.services.shown_errors(), ElementsAre("No Build System", HasSubstr("User/broken.corvane-build:2:1"),
-                                                       HasSubstr("parse build system: No data")));
+    // Those that come together share a message.
+    EXPECT_THAT(testing::PrintToString(f.services.shown_errors()),
+                testing::AllOf(HasSubstr("No Build System"), HasSubstr("User/broken.corvane-build:2:1"),
+                               HasSubstr("parse build system: No data")));
     EXPECT_THAT(log.text(), HasSubstr("Unable to find target command: nobody"));
 }
 

@@ -60,7 +60,7 @@ TEST_F(Notifying, ErrorsFromAWorkerAreShownTogetherByTheMainLoop)
     });
     worker.join();
     EXPECT_TRUE(shown.empty());
-    EXPECT_THAT(dialogs(), ElementsAre("A\nB\nA"));
+    EXPECT_THAT(dialogs(), ElementsAre("A\n\nB\n\nA"));
 }
 
 TEST_F(Notifying, AnErrorIsNeverLost)

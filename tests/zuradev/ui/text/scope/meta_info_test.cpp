@@ -155,9 +155,18 @@ TEST_F(MetaInfo, FaultyFilesAreReportedAndLeftOut)
     const auto b = "Error loading meta info: No settings key in Packages/User/b.tmPreferences";
     const auto c = "Error loading meta info: Expected key scope in Packages/User/c.tmPreferences";
     const auto d = AllOf(StartsWith("Error loading meta info: "), EndsWith(" in Packages/User/d.tmPreferences"));
-    EXPECT_THAT(packages.shown_errors(), ElementsAre(unreadable, b, c, d));
+    // They come together, so one message has them all.
+    const auto lines = [&] {
+        std::vector<std::string> found;
+        std::istringstream last(packages.shown_errors().back());
+        for (std::string line; std::getline(last, line);)
+            if (!line.empty())
+                found.push_back(line);
+        return found;
+    };
+    EXPECT_THAT(lines(), ElementsAre(unreadable, b, c, d));
 
     // The summary knows that the first is faulty.
     EXPECT_FALSE(startRegenerates());
-    EXPECT_THAT(packages.shown_errors(), ElementsAre(unreadable, b, c, d, b, c, d));
+    EXPECT_THAT(lines(), ElementsAre(b, c, d));
 }
