@@ -38,14 +38,15 @@ SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& 
                                const SelectionSet& within, int64_t position, const std::wstring* format,
                                std::vector<std::wstring>* replacements)
 {
+    position = storage.clamped(position);
     std::optional<SelectionRegion> match;
     runSearch(storage, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
         for (const SelectionRegion region : within)
         {
             if (match || region.end() < position)
                 continue;
-            search.start({ storage.clamped(region.begin()), storage.clamped(region.end()) },
-                         storage.clamped(std::max(region.begin(), position)));
+            const int64_t begin = storage.clamped(region.begin());
+            search.start({ begin, storage.clamped(region.end()) }, std::max(begin, position));
             if ((match = search.next()))
                 addReplacement();
         }
