@@ -88,9 +88,9 @@ TEST_F(Walk, UnsavedTextSurvivesEveryWayOfEnding)
         editor->send(SIGCONT);
     };
     const auto terminate_at_question = [&] {
-        xdotool("key BackSpace BackSpace ctrl+w");
+        xdotool("key ctrl+w");
         ASSERT_TRUE(title_becomes(product_name));
-        xdotool("type ed");
+        xdotool("type x"); // which is neither an answer nor for the text
         editor->send(SIGTERM);
     };
     const struct
@@ -150,6 +150,7 @@ TEST_F(Walk, AWindowThatAnotherProgramDestroysComesBack)
         ASSERT_TRUE(run_until(is_back));
         ASSERT_TRUE(title_becomes("~/a.txt •"));
     }
+    xdotool("key Escape"); // the key for the menu may have come to the new window
     ASSERT_TRUE(saves_as("a.txt", "typed!" + lines));
 }
 
