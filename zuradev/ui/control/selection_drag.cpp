@@ -1,7 +1,9 @@
 #include "zuradev/ui/control/selection_drag.h"
 
 #include "ui/widgets/drag_events.h"
+#include "ui/window/window.h"
 #include "zuradev/ui/control/text_control.h"
+#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -12,6 +14,12 @@ namespace
 
 // A tick also follows every event, and the speed of the scroll must not depend on how many of those there are.
 constexpr double scroll_step_seconds = 0.015;
+
+// Where a text fills the screen, the pointer cannot leave it. On the window's outermost pixel it counts as outside.
+double beyond_edge(double at, double size, double distance)
+{
+    return at < 1 ? at - distance : at >= size - 1 ? at + distance : at;
+}
 
 } // namespace
 
@@ -35,9 +43,12 @@ drag_result selection_drag::handle_event(const px_event_t* event)
         return drag_result::pass_through;
     if (is_release_of(event, press.button))
         return drag_result::finished;
-    if (event->type != px_event_type::mouse_motion)
+    if (event->type != px_event_type::mouse_motion || !control->get_window())
         return drag_result::ignored;
-    pointer = { event->mouse_motion.x, event->mouse_motion.y };
+    const rect window = control->get_window()->get_root_control()->window_space_bounds();
+    const double row = control->view->lineHeight();
+    pointer = { beyond_edge(event->mouse_motion.x, window.x2, row),
+                beyond_edge(event->mouse_motion.y, window.y2, row) };
     if (pointer_is_inside())
         select_to_point(pointer);
     return drag_result::handled;
@@ -76,12 +87,18 @@ void selection_drag::select(const std::vector<SelectionRegion>& regions, int64_t
     selection.clamp(0, view->buffer()->size());
     view->mutableSelectionSet() = std::move(selection);
 
-    translateViewToShowPoint(view, shown, false);
+    // The text must not slide away under a pointer that clicks on it.
+    if (!pointer_is_inside())
+        translateViewToShowPoint(view, shown, false);
     translation = view->translation();
     view->buffer()->notifySelectionModified();
 }
 
 bool selection_drag::pointer_is_inside() const
 {
-    return control->clipped_window_space_bounds().contains(pointer);
+    rect text = control->clipped_window_space_bounds();
+    // The gutter hides text that is scrolled to the left.
+    if (control->view->translation().x > 0)
+        text.x1 += calc_gutter_width(control->view);
+    return text.contains(pointer);
 }

@@ -112,6 +112,25 @@ TEST_F(Mouse, APressDecidesWhatFollows)
     }
 }
 
+TEST_F(Mouse, AClickMovesNoTextAwayFromUnderIt)
+{
+    std::string text;
+    for (int i = 0; i < 100; i++)
+        text += std::string(100, 'x') + '\n';
+    text_control_fixture f('|' + text, "{'word_wrap': false}");
+    const point place = { 100, 105 };
+    const rect seen = f.text->clipped_window_space_bounds();
+    for (const point at : { point{ seen.x2 - 3, 150 }, point{ 200, 1 }, point{ 200, seen.y2 - 3 } })
+    {
+        f.area->scroll_to(place, false, true);
+        f.shown.press(at);
+        f.shown.move_mouse(at + point{ -1, 1 });
+        f.shown.release(at);
+        EXPECT_TRUE(f.view->selectionSet().front().empty()) << at.x << ", " << at.y;
+        EXPECT_EQ(f.view->translation(), place);
+    }
+}
+
 // The start of a wrapped row is also the end of the row above.
 TEST_F(Mouse, PlacesTheCaretInTheRowThatIsClicked)
 {
@@ -155,11 +174,16 @@ TEST_F(Mouse, AClickElsewhereTakesAutomaticIndentationAway)
 
 TEST_F(Mouse, ScrollsWhileItIsHeldOutside)
 {
-    text_control_fixture f(std::string(100, '\n'));
-    f.shown.press(f.point_of(1));
-    f.shown.move_mouse({ 100, 400 });
-    EXPECT_TRUE(run_until([&] { return f.view->selectionSet().front() == SelectionRegion(1, 100); }));
-    EXPECT_GT(f.view->renderTranslation().y, 0);
+    text_control_fixture f;
+    for (const double y : { 400, 299 }) // below the window, and as far as the pointer gets where the screen ends
+    {
+        f.reset(std::string(100, '\n'));
+        f.shown.press(f.point_of(1));
+        f.shown.move_mouse({ 100, y });
+        EXPECT_TRUE(run_until([&] { return f.view->selectionSet().front() == SelectionRegion(1, 100); })) << y;
+        EXPECT_GT(f.view->renderTranslation().y, 0);
+        f.shown.release({ 100, y });
+    }
 }
 
 TEST_F(Mouse, HonoursCommandModeAndResults)
