@@ -162,6 +162,22 @@ TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
     EXPECT_TRUE(std::filesystem::exists(copy + ".damaged 2"));
 }
 
+TEST_F(Projects, HaveTheirWorkspaceAndItsCopyOrNeither)
+{
+    const std::string project = home.write("p.corvane-project", "{}"), workspace = home / "p.corvane-workspace";
+    const std::string copies = data_path("Workspaces");
+    workspace_list list;
+    std::ofstream(copies).close();
+    EXPECT_FALSE(list.write_workspace(project, value_map()));
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr(copies)));
+    EXPECT_FALSE(std::filesystem::exists(workspace));
+
+    std::filesystem::remove(copies);
+    std::filesystem::create_directory(workspace);
+    EXPECT_FALSE(list.write_workspace(project, value_map()));
+    EXPECT_TRUE(std::filesystem::is_empty(copies));
+}
+
 TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
 {
     home.write("repo/p.corvane-project", "{}");
