@@ -34,8 +34,8 @@ bool is_closed_to_user(const std::string& path)
 // Otherwise the user's own is kept in the data folder.
 bool has_place_for_workspace(const std::string& path)
 {
-    return !is_closed_to_user(path) &&
-           (euidaccess(branch_path(path).str().c_str(), W_OK) == 0 || euidaccess(path.c_str(), W_OK) == 0);
+    return euidaccess(path.c_str(), W_OK) == 0 ||
+           (errno == ENOENT && euidaccess(branch_path(path).str().c_str(), W_OK) == 0);
 }
 
 // False when the file is still in its place.

@@ -118,8 +118,10 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
 {
     namespace fs = std::filesystem;
     const std::string theirs = home.write("shared/p.corvane-workspace", "theirs");
+    home.write("shared/readable.corvane-workspace", "theirs");
     home.write("locked/p.corvane-workspace", R"({"side_bar_width": 3})");
     const std::string projects[] = { home.write("shared/p.corvane-project", "{}"),
+                                     home.write("shared/readable.corvane-project", "{}"),
                                      home.write("locked/p.corvane-project", "{}") };
     for (const std::string& folder : { home.path(), home / "shared", home / ".config", data_path("") })
         fs::permissions(folder, fs::perms::all);
@@ -141,7 +143,7 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
     EXPECT_THAT(dialogs.shown, testing::IsEmpty());
     fs::permissions(theirs, fs::perms::owner_all);
     fs::permissions(home / "locked", fs::perms::owner_all);
-    EXPECT_EQ(home.read("shared/p.corvane-workspace"), "theirs");
+    EXPECT_EQ(home.read("shared/p.corvane-workspace") + home.read("shared/readable.corvane-workspace"), "theirstheirs");
 }
 
 TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
