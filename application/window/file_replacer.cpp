@@ -169,7 +169,7 @@ void file_replacer::open_next(job& current)
         owner.sheets().add_sheet_to_group(tab, -1, false, -1);
     }
     else
-        return current.left_out.add(name, "that is no longer there");
+        return current.left_out.add(name, "gone meanwhile");
     current.opened.push_back({ name, std::move(tab) });
 }
 
@@ -199,7 +199,7 @@ bool file_replacer::replace_in_first(job& current)
     current.opened.pop_front();
     const std::unique_ptr<job::search> search = std::move(current.looked_at);
     if (!tab->list)
-        current.left_out.add(name, "that was closed");
+        current.left_out.add(name, "closed meanwhile");
     else if (view->buffer()->isReadOnly())
         current.left_out.add(name, "that cannot be changed");
     else if (search->steps.finish())
