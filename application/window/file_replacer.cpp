@@ -217,6 +217,12 @@ void file_replacer::finish(const char* how)
     const std::string outcome = "Replaced in " + part + all + how + done->left_out.summary();
     append_to_results(owner, outcome);
     NotificationManager::instance()->statusMessage(outcome);
-    for (const std::function<void()>& request : done->postponed)
-        request();
+    // A kill while many files are saved is to leave the tabs and the outcome.
+    owner.services().windows->auto_save_required_now();
+    const auto go_on_with_requests = [this, done] {
+        const SP<control> keep = &owner;
+        for (const std::function<void()>& request : done->postponed)
+            request();
+    };
+    next_slice.start(go_on_with_requests, 0);
 }

@@ -183,6 +183,9 @@ TEST_F(FindInFiles, SavingAllWaitsForTheReplacement)
     start_replacing(f, { "a", "b" });
     f.shown.run("save_all");
     EXPECT_TRUE(finishes_replacing(f));
+    // The session comes first.
+    EXPECT_EQ(f.files.read("a") + f.files.read("b"), "catcat");
+    drain_main_queue();
     EXPECT_EQ(f.files.read("a") + f.files.read("b"), "dogdog");
 }
 
