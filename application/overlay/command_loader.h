@@ -9,7 +9,7 @@ struct command_t
     std::string caption;
     std::string command;                // a command string
     std::vector<context_match> context; // it is offered where all of them hold
-    bool is_build_variant = false;      // which a project may have named like one of the editor's commands
+    bool is_of_project = false;         // which may have named it like one of the editor's commands
 };
 
 // The entries of all packages' "*.corvane-commands", kept in step with those files:

@@ -12,9 +12,6 @@ namespace
 
 constexpr size_t arena_block_size = 16 * 1024;
 
-// For each letter. It outweighs the number and the places of the words, but no gap between the letters.
-constexpr int build_variant_cost = 16;
-
 const_substring describe_key(const binding_map* map, const std::string& command, memory_arena* arena)
 {
     const binding* bound = map ? map->binding_for_command(command) : nullptr;
@@ -24,16 +21,12 @@ const_substring describe_key(const binding_map* map, const std::string& command,
     return dupstr(key_sequence_description(bound->keys.data(), bound->keys.data() + bound->keys.size(), &text), arena);
 }
 
-// Behind the editor's own commands that match as well.
+// What a project has named stands behind whatever else has the typed words.
 filter_entry make_entry(const command_t& entry, memory_arena* arena)
 {
     filter_entry made = make_filter_entry(entry.caption, arena, true);
-    if (!entry.is_build_variant)
-        return made;
-    std::string cost = made.cost.str();
-    for (char& c : cost)
-        c = char(std::min<int>(int8_t(c) + build_variant_cost, INT8_MAX));
-    made.cost = dupstr(cost, arena);
+    if (entry.is_of_project)
+        made.cost = dupstr(std::string(made.cost.size(), INT8_MAX), arena);
     return made;
 }
 

@@ -78,7 +78,7 @@ std::vector<command_t> collect_palette_entries(control* root, command_palette_co
     return entries;
 }
 
-void add_build_palette_entries(const value& build_system, std::vector<command_t>* out)
+void add_build_palette_entries(const value& build_system, bool is_of_project, std::vector<command_t>* out)
 {
     if (!build_system.is_map())
         return;
@@ -88,7 +88,7 @@ void add_build_palette_entries(const value& build_system, std::vector<command_t>
             if (std::string name; get_child(variant, "name", &name))
             {
                 out->push_back(make_entry("Build: " + name, "build", "variant", name));
-                out->back().is_build_variant = true;
+                out->back().is_of_project = is_of_project;
             }
     out->push_back(make_entry("Build: Cancel", "exec", "kill", true));
 }

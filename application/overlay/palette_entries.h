@@ -22,7 +22,7 @@ std::vector<command_t> collect_palette_entries(control* root, command_palette_co
                                                const TextBufferView* view);
 
 // Appends "Build: Build", one entry for each named variant, and "Build: Cancel"; nothing unless the contents are a map.
-void add_build_palette_entries(const value& build_system, std::vector<command_t>* out);
+void add_build_palette_entries(const value& build_system, bool is_of_project, std::vector<command_t>* out);
 
 // Runs a command string as a key binding would.
 void exec_command(const_substring command, control* root);

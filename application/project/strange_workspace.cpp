@@ -53,8 +53,7 @@ bool is_plainly_below(const std::string& folder, const std::string& file_folder,
     namespace fs = std::filesystem;
     const fs::path name = fs::path(follow_links(file.c_str())).filename();
     const fs::path way = (fs::path(file_folder) / name).lexically_relative(folder);
-    std::error_code failure;
-    return fs::is_directory(convert_from_native_path(file_folder), failure) && !way.empty() &&
+    return !way.empty() &&
            std::ranges::none_of(way, [](const fs::path& step) { return step.native().starts_with('.'); });
 }
 
@@ -62,7 +61,8 @@ void settle(value_map* text, const std::string& file, const std::string& project
 {
     // Looked up once: whoever shares the project may change a link at any moment.
     const std::string file_folder = real_folder(file);
-    if (is_plainly_below(project_folder, file_folder, file))
+    // A save creates a file unasked, and make prefers a new GNUmakefile to the Makefile.
+    if (file_exists(file.c_str()) && is_plainly_below(project_folder, file_folder, file))
     {
         (*text)["file_folder"] = file_folder;
         return;

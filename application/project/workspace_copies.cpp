@@ -5,7 +5,6 @@
 #include "base/directory_scan.h"
 #include "base/file.h"
 #include "base/hash.h"
-#include "base/log.h"
 #include "base/path.h"
 #include "base/private_file.h"
 #include "ui/settings/value_conversion.h"
@@ -83,13 +82,14 @@ bool is_own_workspace(const std::string& version)
 
 bool keep_workspace_copy(const std::string& project_path, const_substring text, std::string* reason)
 {
-    if (get_data_path().empty())
-        return false;
-    create_private_dir(copies_folder().c_str());
-    const std::string name = workspace_version(project_path) + '-' + workspace_version(text) + copy_extension;
-    if (write_private_file((copies_folder() + '/' + name).c_str(), text.data(), text.size(), reason))
+    if (get_data_path().empty()) // in a test without one
         return true;
-    log_helper() << "Unable to write " << name << ": " << *reason;
+    create_private_dir(copies_folder().c_str());
+    const std::string path =
+        copies_folder() + '/' + workspace_version(project_path) + '-' + workspace_version(text) + copy_extension;
+    if (write_private_file(path.c_str(), text.data(), text.size(), reason))
+        return true;
+    *reason = path + ": " + *reason;
     return false;
 }
 
@@ -98,7 +98,7 @@ void drop_workspace_copies(const std::string& project_path, const std::string& v
     memory_arena arena(4096);
     for (const file_info& copy : list_copies(workspace_version(project_path), "*", &arena))
         if (const std::string version = version_of(copy);
-            version != kept && versions.find(version) != std::string::npos)
+            versions.find(version) != std::string::npos && kept.find(version) == std::string::npos)
             delete_file(copy.name.str().c_str());
 }
 

@@ -13,9 +13,8 @@ std::string workspace_version(const_substring text);
 [[nodiscard]] bool read_workspace_file(const std::string& path, std::string* text);
 bool is_own_workspace(const std::string& version);
 
-// A failure is logged too.
 [[nodiscard]] bool keep_workspace_copy(const std::string& project_path, const_substring text, std::string* reason);
-// Those of the project whose versions stand in the first text, but for the one that is kept.
+// Those of the project whose versions stand in the first text, and not in that of the kept ones.
 void drop_workspace_copies(const std::string& project_path, const std::string& versions, const std::string& kept);
 
 struct workspace_copies

@@ -34,8 +34,8 @@ bool is_closed_to_user(const std::string& path)
 // Otherwise the user's own is kept in the data folder.
 bool has_place_for_workspace(const std::string& path)
 {
-    return !is_closed_to_user(path) &&
-           (euidaccess(branch_path(path).str().c_str(), W_OK) == 0 || euidaccess(path.c_str(), W_OK) == 0);
+    return euidaccess(path.c_str(), W_OK) == 0 ||
+           (errno == ENOENT && euidaccess(branch_path(path).str().c_str(), W_OK) == 0);
 }
 
 // False when the file is still in its place.
@@ -144,15 +144,16 @@ bool store(const std::string& project_path, const std::string& path, const value
 {
     string_buffer text;
     write_pretty_value(workspace, &text);
-    const bool has_place = has_place_for_workspace(path);
-    if (has_place &&
-        (!may_replace(path, *versions) || !write_private_file(path.c_str(), text.data(), text.size(), reason)))
-        return false;
-    if (!keep_workspace_copy(project_path, text, reason) && !has_place)
-        return false;
-    const std::string former = std::exchange(*versions, workspace_version(text));
-    drop_workspace_copies(project_path, former, *versions);
-    return true;
+    // Without its copy, the workspace would count as a stranger's.
+    const bool is_stored =
+        keep_workspace_copy(project_path, text, reason) &&
+        (!has_place_for_workspace(path) ||
+         (may_replace(path, *versions) && write_private_file(path.c_str(), text.data(), text.size(), reason)));
+    std::string dropped = workspace_version(text);
+    if (is_stored)
+        std::swap(*versions, dropped);
+    drop_workspace_copies(project_path, dropped, *versions);
+    return is_stored;
 }
 
 } // namespace

@@ -169,7 +169,7 @@ void file_replacer::open_next(job& current)
         owner.sheets().add_sheet_to_group(tab, -1, false, -1);
     }
     else
-        return current.left_out.add(name, "that is no longer there");
+        return current.left_out.add(name, "gone meanwhile");
     current.opened.push_back({ name, std::move(tab) });
 }
 
@@ -199,7 +199,7 @@ bool file_replacer::replace_in_first(job& current)
     current.opened.pop_front();
     const std::unique_ptr<job::search> search = std::move(current.looked_at);
     if (!tab->list)
-        current.left_out.add(name, "that was closed");
+        current.left_out.add(name, "closed meanwhile");
     else if (view->buffer()->isReadOnly())
         current.left_out.add(name, "that cannot be changed");
     else if (search->steps.finish())
@@ -217,6 +217,12 @@ void file_replacer::finish(const char* how)
     const std::string outcome = "Replaced in " + part + all + how + done->left_out.summary();
     append_to_results(owner, outcome);
     NotificationManager::instance()->statusMessage(outcome);
-    for (const std::function<void()>& request : done->postponed)
-        request();
+    // A kill while many files are saved is to leave the tabs and the outcome.
+    owner.services().windows->auto_save_required_now();
+    const auto go_on_with_requests = [this, done] {
+        const SP<control> keep = &owner;
+        for (const std::function<void()>& request : done->postponed)
+            request();
+    };
+    next_slice.start(go_on_with_requests, 0);
 }

@@ -154,8 +154,9 @@ void window_builds::build(const_substring variant)
 
 void window_builds::extract_command_palette_entries(std::vector<command_t>* out)
 {
+    const bool is_of_project = extract_project_build_systems(owner.project().data()).contains(applied_build_system());
     if (value contents; extract_build_system_contents(&contents, nullptr))
-        add_build_palette_entries(contents, out);
+        add_build_palette_entries(contents, is_of_project, out);
 }
 
 void window_builds::write_session(value_map* out) const

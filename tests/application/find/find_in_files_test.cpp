@@ -170,7 +170,7 @@ TEST_F(FindInFiles, ReplacingTellsWhatItHasLeftOut)
     f.editor->close_by_index(0, 1);
     EXPECT_TRUE(finishes_replacing(f));
     EXPECT_EQ(f.tabs(), "[Find Results] other replaced*");
-    EXPECT_EQ(f.status(), "Replaced in 1 of 4 files (left out: 1 file that is no longer there, 1 file that was closed, "
+    EXPECT_EQ(f.status(), "Replaced in 1 of 4 files (left out: 1 file closed meanwhile, 1 file gone meanwhile, "
                           "1 file without a match; the console names them)");
     EXPECT_EQ(toUtf8(results->get_buffer().str()), "Replacing in 4 files\n" + f.status() + "\n");
 }
@@ -183,6 +183,9 @@ TEST_F(FindInFiles, SavingAllWaitsForTheReplacement)
     start_replacing(f, { "a", "b" });
     f.shown.run("save_all");
     EXPECT_TRUE(finishes_replacing(f));
+    // The session comes first.
+    EXPECT_EQ(f.files.read("a") + f.files.read("b"), "catcat");
+    drain_main_queue();
     EXPECT_EQ(f.files.read("a") + f.files.read("b"), "dogdog");
 }
 

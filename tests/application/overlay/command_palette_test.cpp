@@ -1,4 +1,6 @@
 #include "application/overlay/palette_entries.h"
+#include "application/window/window_builds.h"
+#include "application/window/window_project.h"
 #include "tests/application/overlay/overlay_fixture.h"
 #include "tests/support/value_literal.h"
 #include "ui/control/function_command.h"
@@ -103,15 +105,27 @@ TEST_F(CommandPalette, ShowsTheKeyAndRunsTheCommandOnTheDocument)
     EXPECT_TRUE(f.text_has_focus());
 }
 
-TEST_F(CommandPalette, OffersTheEditorsCommandsBeforeABuildOfThatName)
+TEST_F(CommandPalette, OffersAProjectsBuildsBehindTheEditorsCommands)
 {
     overlay_fixture f({ "C++" });
-    f.services.write("User/Mine.corvane-commands", R"([{ "caption": "View: Do Run", "command": "select_all" }])");
+    f.services.write("User/Mine.corvane-commands", R"([{ "caption": "View: Toggle Word Wrap", "command": "select_all" },
+        { "caption": "View: Toggle Build Run", "command": "select_all" }])");
     const installed_loader loader(f.services);
+    const auto first_for = [&](const std::string& text) {
+        f.shown.run("show_overlay {'overlay': 'command_palette', 'text': '" + text + "'}");
+        const std::string row = f.rows().front();
+        f.shown.key("escape");
+        return row;
+    };
     f.open("a.c", "");
-    f.shown.run("show_overlay {'overlay': 'command_palette', 'text': 'run'}");
-    const std::vector<std::string> rows = f.rows();
-    EXPECT_LT(std::ranges::find(rows, "View: Do Run"), std::ranges::find(rows, "Build: Run"));
+    EXPECT_EQ(first_for("buildrun"), "[Build: Run]");
+
+    const std::string project = f.files.write("p.corvane-project", R"({"build_systems": [{"name": "Own",
+        "variants": [{"name": "run"}, {"name": "wordwrap"}]}]})");
+    f.editor->project().switch_workspace(project);
+    f.editor->builds().set_build_system("Own");
+    EXPECT_EQ(first_for("buildrun"), "[View: Toggle Build Run]");
+    EXPECT_EQ(first_for("wordwrap"), "[View: Toggle Word Wrap]");
 }
 
 TEST(CommandLoader, FollowsTheFilesAndLeavesOutWhatIsBroken)
@@ -141,8 +155,8 @@ TEST(BuildPaletteEntries, NameEveryVariant)
     value build = parsed("{'variants': [{'name': 'Run'}, {'cmd': []}, {'name': ''}]}");
     build.as_map()["variants"].as_vector()[2].as_map()["name"] = R"(a "b" \)";
     std::vector<command_t> entries;
-    add_build_palette_entries(value(), &entries);
-    add_build_palette_entries(build, &entries);
+    add_build_palette_entries(value(), false, &entries);
+    add_build_palette_entries(build, false, &entries);
     EXPECT_THAT(described(entries), ElementsAre("Build: Build = build", R"(Build: Run = build {"variant": "Run"})",
                                                 R"(Build: a "b" \ = build {"variant": "a \"b\" \\"})",
                                                 R"(Build: Cancel = exec {"kill": true})"));

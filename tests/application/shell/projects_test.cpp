@@ -118,8 +118,10 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
 {
     namespace fs = std::filesystem;
     const std::string theirs = home.write("shared/p.corvane-workspace", "theirs");
+    home.write("shared/readable.corvane-workspace", "theirs");
     home.write("locked/p.corvane-workspace", R"({"side_bar_width": 3})");
     const std::string projects[] = { home.write("shared/p.corvane-project", "{}"),
+                                     home.write("shared/readable.corvane-project", "{}"),
                                      home.write("locked/p.corvane-project", "{}") };
     for (const std::string& folder : { home.path(), home / "shared", home / ".config", data_path("") })
         fs::permissions(folder, fs::perms::all);
@@ -141,7 +143,7 @@ TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
     EXPECT_THAT(dialogs.shown, testing::IsEmpty());
     fs::permissions(theirs, fs::perms::owner_all);
     fs::permissions(home / "locked", fs::perms::owner_all);
-    EXPECT_EQ(home.read("shared/p.corvane-workspace"), "theirs");
+    EXPECT_EQ(home.read("shared/p.corvane-workspace") + home.read("shared/readable.corvane-workspace"), "theirstheirs");
 }
 
 TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
@@ -162,9 +164,26 @@ TEST_F(Projects, KeepADamagedCopyOfTheirWorkspace)
     EXPECT_TRUE(std::filesystem::exists(copy + ".damaged 2"));
 }
 
+TEST_F(Projects, HaveTheirWorkspaceAndItsCopyOrNeither)
+{
+    const std::string project = home.write("p.corvane-project", "{}"), workspace = home / "p.corvane-workspace";
+    const std::string copies = data_path("Workspaces");
+    workspace_list list;
+    std::ofstream(copies).close();
+    EXPECT_FALSE(list.write_workspace(project, value_map()));
+    EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr(copies)));
+    EXPECT_FALSE(std::filesystem::exists(workspace));
+
+    std::filesystem::remove(copies);
+    std::filesystem::create_directory(workspace);
+    EXPECT_FALSE(list.write_workspace(project, value_map()));
+    EXPECT_TRUE(std::filesystem::is_empty(copies));
+}
+
 TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
 {
     home.write("repo/p.corvane-project", "{}");
+    home.write("repo/a", "");
     const std::string place = "'selection': [[1, 1]], 'buffer_size': 3, 'translation.x': 0.0, 'translation.y': 7.0";
     const value all = parsed(
         "{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups': [{'selected': 0, 'sheets':"
@@ -224,8 +243,9 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
     const std::string project = home.write("repo/p.corvane-project", R"({"folders": [{"path": ".."}]})");
     const std::string mine = home.write("mine", "");
     home.write("repo/src/old", "");
+    home.write("repo/.git/config", "");
     std::filesystem::create_directory_symlink("..", home / "repo/up");
-    std::filesystem::create_symlink("../later", home / "repo/link");
+    std::filesystem::create_symlink("../mine", home / "repo/link");
     const auto write_workspace = [&](const std::vector<std::string>& files) {
         value_array buffers;
         for (const std::string& file : files)
@@ -242,13 +262,13 @@ TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
         return all;
     };
     start();
-    write_workspace({ "src/old", "src/new", "../mine", mine, "up/mine", "link", "missing/x", ".git/commondir" });
+    write_workspace({ "src/old", "src/new", "../mine", mine, "up/mine", "link", ".git/config" });
     windows().open_project(project);
     finish_work();
     const auto untitled = [&](const std::string& name) { return "(Unsaved: " + display_path(home / name) + ')'; };
-    EXPECT_THAT(files(), ElementsAre(home / "repo/src/old", home / "repo/src/new", untitled("mine"), untitled("mine"),
-                                     untitled("repo/up/mine"), untitled("repo/link"), untitled("repo/missing/x"),
-                                     untitled("repo/.git/commondir")));
+    EXPECT_THAT(files(),
+                ElementsAre(home / "repo/src/old", untitled("repo/src/new"), untitled("mine"), untitled("mine"),
+                            untitled("repo/up/mine"), untitled("repo/link"), untitled("repo/.git/config")));
     run("close_project");
 
     // The user's own keep their files.
@@ -285,23 +305,23 @@ TEST_F(Projects, KeepAStrangersTextInTheFolderWhereItWasFound)
 {
     const std::string project = home.write("repo/p.corvane-project", "{}");
     const std::string elsewhere = home.make_dir("elsewhere");
-    home.make_dir("repo/src");
+    home.write("repo/src/file", "");
     const auto write_workspace = [&] {
         home.write("repo/p.corvane-workspace",
-                   R"({"buffers": [{"file": "src/new", "contents": "theirs", "file_folder": ")" + elsewhere +
+                   R"({"buffers": [{"file": "src/file", "contents": "theirs", "file_folder": ")" + elsewhere +
                        R"("}]})");
     };
     start();
     write_workspace();
     windows().open_project(project);
     finish_work();
-    std::filesystem::remove(home / "repo/src");
+    std::filesystem::remove_all(home / "repo/src");
     std::filesystem::create_directory_symlink(elsewhere, home / "repo/src");
 
     const auto saves_nothing_unasked = [&] {
         dialogs.shown.clear();
         run("save_all");
-        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("repo/src/new\n\nNow leads to another folder")));
+        EXPECT_THAT(dialogs.shown, ElementsAre(HasSubstr("repo/src/file\n\nNow leads to another folder")));
         EXPECT_TRUE(std::filesystem::is_empty(elsewhere));
     };
     saves_nothing_unasked();
