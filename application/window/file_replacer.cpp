@@ -24,7 +24,7 @@ namespace
 // How long the window does nothing else.
 constexpr std::chrono::milliseconds slice(8);
 // What has been read comes in between the slices, and should not come all at once.
-constexpr size_t max_ahead = 50;
+constexpr size_t max_ahead = 8;
 
 } // namespace
 
