@@ -24,7 +24,7 @@ namespace
 // How long the window does nothing else.
 constexpr std::chrono::milliseconds slice(8);
 // What has been read comes in between the slices, and should not come all at once.
-constexpr size_t max_ahead = 50;
+constexpr size_t max_ahead = 8;
 
 } // namespace
 
@@ -41,13 +41,26 @@ struct file_replacer::job
         search(const SP<TextBufferView>& view, const replacement& change)
             : edit_count(view->buffer()->editCount()),
               steps(stepsToReplaceAll(view, {}, change.find_text, change.replace_text, change.flags,
-                                      [](const SelectionSet&) {})),
-              looking(steps.look)
+                                      [](const SelectionSet&) {}))
         {}
+
+        // Hardly any file needs more than a slice, and a thread would take longer than its search.
+        bool go_on()
+        {
+            if (looking)
+                return looking->go_on(slice);
+            const auto end = steady_clock::now() + slice;
+            const time_limit limit(slice);
+            steps.look();
+            if (steady_clock::now() < end)
+                return true;
+            looking.emplace(steps.look); // anew, since the limit may have ended it
+            return false;
+        }
 
         const uint32_t edit_count;
         const SearchSteps steps;
-        sliced_work looking;
+        std::optional<sliced_work> looking;
     };
 
     const replacement change;
@@ -192,7 +205,7 @@ bool file_replacer::replace_in_first(job& current)
         current.looked_at.reset();
         current.looked_at = std::make_unique<job::search>(view, current.change);
     }
-    if (tab->list && !current.looked_at->looking.go_on(slice))
+    if (tab->list && !current.looked_at->go_on())
         return true;
 
     const std::string name = std::move(current.opened.front().name);

@@ -350,16 +350,20 @@ void tabset_control::on_layout()
 void tabset_control::calculate_widths(int count)
 {
     const auto at_least_minimum = [this](double width) { return truncate_to<int>(std::max(width, tab_min_width)); };
-    std::vector<tab_wish> wishes;
-    for (int i = 0; i < count; ++i)
-    {
-        tab_control* const tab = get_tab(i);
-        const double preferred = tab ? tab->calculate_size().preferred.x : 0;
-        const double trim = tab ? 2 * std::trunc(tab->get_max_margin_trim()) : 0;
-        wishes.push_back({ at_least_minimum(preferred - trim), at_least_minimum(preferred) });
-    }
     const int budget = truncate_to<int>(bounds().width() - margin_size().x + (count - 1) * tab_overlap);
-    const std::vector<int> widths = calculate_tab_widths(wishes, int(tab_min_width), int(tab_width), budget);
+    std::vector<int> widths(count, int(tab_min_width));
+    if (count * std::trunc(tab_min_width) < budget) // otherwise there is nothing to share, and no use in measuring
+    {
+        std::vector<tab_wish> wishes;
+        for (int i = 0; i < count; ++i)
+        {
+            tab_control* const tab = get_tab(i);
+            const double preferred = tab ? tab->calculate_size().preferred.x : 0;
+            const double trim = tab ? 2 * std::trunc(tab->get_max_margin_trim()) : 0;
+            wishes.push_back({ at_least_minimum(preferred - trim), at_least_minimum(preferred) });
+        }
+        widths = calculate_tab_widths(wishes, int(tab_min_width), int(tab_width), budget);
+    }
     edges.assign(1, 0);
     std::partial_sum(widths.begin(), widths.end(), std::back_inserter(edges));
 }

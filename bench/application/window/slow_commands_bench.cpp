@@ -8,6 +8,7 @@
 // printed.
 
 #include "application/pane/group_area.h"
+#include "application/window/file_replacer.h"
 #include "application/window/window_find.h"
 #include "bench/support/sample_text.h"
 #include "px/application.h"
@@ -341,16 +342,13 @@ void prepare_replacing(plugin_fixture& f)
     f.dialogs.answers = { "ok" };
 }
 
-template <int files>
 void replace_in_files(plugin_fixture& f)
 {
-    const auto changed = [&] {
-        const std::vector<sheet*> sheets = f.editor->get_sheets();
-        return std::ranges::count_if(sheets, [](sheet* each) { return each->get_buffer().canUndo(); }) >= files;
-    };
+    const file_replacer& job = f.editor->replacer();
     f.shown.run("replace_in_files");
-    if (!run_until(changed, std::chrono::minutes(10)))
-        std::puts("not everything was replaced");
+    if (!run_until([&] { return job.is_running(); }) ||
+        !run_until([&] { return !job.is_running(); }, std::chrono::minutes(10)))
+        std::puts("the replacement has not come to its end");
 }
 
 template <int files>
@@ -441,8 +439,8 @@ const gesture gestures[] = {
     { "three letters.txt", "close 1,000 tabs", 100, open_files<1'000>, run<close_others> },
     { "three letters.txt", "open 5,000 files", 5'000, nothing, open_files<5'000> },
     { "three letters.txt", "close 5,000 tabs", 500, open_files<5'000>, run<close_others> },
-    { "three letters.txt", "replace in 200 files", 100, prepare_replacing<200>, replace_in_files<200> },
-    { "three letters.txt", "replace in 2,000 files", 1'000, prepare_replacing<2'000>, replace_in_files<2'000> },
+    { "three letters.txt", "replace in 200 files", 100, prepare_replacing<200>, replace_in_files },
+    { "three letters.txt", "replace in 2,000 files", 1'000, prepare_replacing<2'000>, replace_in_files },
     { "three letters.txt", "save 200 changed files", 100, change_files<200>, save_all },
     { "three letters.txt", "save 2,000 changed files", 1'000, change_files<2'000>, save_all },
     { "0 MB.txt", "find_next of nested repeats", 500, look_for_regex<nested>, run<find_next> },

@@ -133,7 +133,14 @@ TEST_F(Tabs, TooManyOfThemStandAroundTheSelectedOne)
         EXPECT_EQ(destination_bounds(s.tabs->get_tab(selected)).x1, x) << selected;
     }
 
-    // Also after a change of the strip's width, and when tabs go.
+    // However many there are, a layout measures none.
+    const auto& content = dynamic_cast<const outline_source::item&>(*s.tabs->get_tab(9)->get_content());
+    const int times_measured = content.times_measured;
+    s.tabs->mark_layout_dirty();
+    s.root->update_layout();
+    EXPECT_EQ(content.times_measured, times_measured);
+
+    // They stand so after a change of the strip's width too, and when tabs go.
     s.tabs->select_tab(9, 0);
     s.tabs->set_bounds({ 0, 0, 300, 28 });
     s.root->update_layout();

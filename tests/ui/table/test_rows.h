@@ -21,9 +21,14 @@ public:
     struct item : control
     {
         explicit item(std::string name) : name(std::move(name)) {}
-        control_size calculate_size() override { return { .preferred = size }; }
+        control_size calculate_size() override
+        {
+            ++times_measured;
+            return { .preferred = size };
+        }
         const std::string name;
         point size = { 50, 18 };
+        int times_measured = 0;
     };
 
     explicit outline_source(const std::string& words = "") { insert(0, words); }
