@@ -401,6 +401,23 @@ TEST_F(TextSheet, LooksAtTheFilesOfAllTabsWhenItsWindowGetsTheFocus)
     EXPECT_TRUE(run_until([&] { return f.tabs() == "a.txt* [b.txt]"; }));
 }
 
+TEST_F(TextSheet, HearsOfTheFileToWhichALinkLeadsByNow)
+{
+    namespace fs = std::filesystem;
+    editor_fixture f;
+    f.files.make_dir("old");
+    f.files.write("new/a.txt", "second");
+    fs::create_directory_symlink("old", f.files / "current");
+    const SP<text_sheet> s = f.open("current/a.txt", "one");
+    fs::remove(f.files / "current");
+    fs::create_directory_symlink("new", f.files / "current");
+    come_back(f, s);
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|second"; }));
+    drain_main_queue();
+    f.files.write("new/a.txt", "the third");
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|the third"; }));
+}
+
 TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
 {
     namespace fs = std::filesystem;
