@@ -249,10 +249,12 @@ TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
     EXPECT_TRUE(s->save_as(nullptr));
     EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: a.txt"));
 
-    // A clean text follows its file when it is not to replace that.
+    // A clean text has nothing to replace that with.
+    f.dialogs.shown.clear();
     f.files.write("b.txt", "newer");
     EXPECT_FALSE(s->save(nullptr));
     EXPECT_TRUE(run_until([&] { return s->get_buffer().str() == L"newer"; }));
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
 TEST_F(TextSheet, AsksWhenALinkLeadsANewNameToAnotherFolder)
@@ -646,10 +648,10 @@ private:
     void save()
     {
         done += agrees ? " save" : " try_to_save";
-        const bool saves = !on_disk || on_disk == known || answer();
+        const bool saves = !on_disk || on_disk == known || (typed > 0 && answer());
         EXPECT_EQ(document->save(nullptr), saves);
         if (!saves)
-            return;
+            return typed > 0 ? void() : adopt(*on_disk);
         adopt({ shown, ++versions });
         on_disk = known;
         typed = 0;
