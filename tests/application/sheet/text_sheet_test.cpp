@@ -418,6 +418,14 @@ TEST_F(TextSheet, HearsOfTheFileToWhichALinkLeadsByNow)
     drain_main_queue();
     f.files.write("new/a.txt", "the third");
     EXPECT_TRUE(run_until([&] { return f.marked() == "|the third"; }));
+
+    // Whoever has refused to save there is not asked about the same file again.
+    f.shown.type("my ");
+    fs::remove(f.files / "current");
+    fs::create_directory_symlink("old", f.files / "current");
+    EXPECT_FALSE(s->save(nullptr));
+    come_back(f, s);
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(HasSubstr("Has changed on disk.\nDo you want to overwrite it?")));
 }
 
 TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
