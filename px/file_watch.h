@@ -5,7 +5,7 @@
 #include <string>
 
 // Tells when something may have happened to a file, which need not exist and may be replaced, or to its folder. It
-// stays with the folder that has the name at the start. For the main thread; needs no display.
+// follows no link, and only hears of its folder, not of those above. For the main thread; needs no display.
 class px_file_watch
 {
 public:

@@ -22,6 +22,15 @@ constexpr int longest_wait = 10'000 / next_look_ms;
 // A longer file may be a log that grows all the time, and every reload holds up the keys.
 constexpr int64_t longest_followed_at_once = 1024 * 1024;
 
+// This may block.
+file_place place_of(const char* path)
+{
+    const std::string target = follow_links(path);
+    file_info folder;
+    stat_file((branch_path(target).str() + '/').c_str(), &folder);
+    return { target, folder.inode };
+}
+
 } // namespace
 
 class disk_check::look_callback final : public stat_file_callback
@@ -35,6 +44,7 @@ public:
     {
         if (found && !info.is_directory())
             now = info;
+        place = place_of(path.str().c_str());
         state = examine_change(path.str().c_str(), known, now);
     }
 
@@ -44,9 +54,10 @@ public:
         if (!check)
             return;
         const SP<sheet> held = &check->owner;
-        // The document may have been read, saved or given another name in between.
+        // The document may have been read, saved or given another name in between, or the file changed unwatched.
         const FileBufferSource* const source = check->source();
-        const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->record.file);
+        const bool still_counts = source && path == held->get_file_path() && isSameState(known, source->record.file) &&
+                                  !check->begin_watch(place);
         if (still_counts && !check->respond(why, state, now))
             return check->look_again(why);
         if (!still_counts)
@@ -60,6 +71,7 @@ private:
     const cause why;
     const std::optional<file_info> known;
     std::optional<file_info> now;
+    file_place place;
     file_state state = file_state::as_read;
 };
 
@@ -123,11 +135,18 @@ void disk_check::begin_look()
     is_looking = why && source();
     if (!is_looking)
         return;
-    const std::string path = owner.get_file_path();
-    // Anew each time, since the path may lead elsewhere by now, and first, so that nothing falls between the two.
-    watch.emplace(follow_links(path.c_str()), [this] { follow(); });
-    file_system->stat_file(path, std::make_unique<look_callback>(weak_from_this(), *why, source()->record.file),
+    file_system->stat_file(owner.get_file_path(),
+                           std::make_unique<look_callback>(weak_from_this(), *why, source()->record.file),
                            stat_priority);
+}
+
+bool disk_check::begin_watch(const file_place& place)
+{
+    if (watch && place == watched)
+        return false;
+    watched = place;
+    watch.emplace(place.target, [this] { follow(); });
+    return true;
 }
 
 void disk_check::look_again(cause why)

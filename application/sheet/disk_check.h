@@ -10,6 +10,15 @@ class FileBufferSource;
 class px_file_system;
 class sheet;
 
+// Where the path of a file leads. The folder there may be replaced by another of its name.
+struct file_place
+{
+    std::string target; // as by follow_links
+    uint64_t folder_inode = 0;
+
+    bool operator==(const file_place&) const = default;
+};
+
 // Keeps the document of a sheet in step with its file, which other programs change and delete. It looks at the file
 // when something may have happened to that, and does what file_change.h says.
 class disk_check : public std::enable_shared_from_this<disk_check>
@@ -53,6 +62,8 @@ private:
 
     void look(cause why);
     void begin_look();
+    // True when nobody has watched the file there so far. Otherwise the watch stays, with what it has yet to tell.
+    bool begin_watch(const file_place& place);
     void look_again(cause why);
     // False when it must look again.
     bool respond(cause why, file_state file, const std::optional<file_info>& now);
@@ -63,6 +74,7 @@ private:
     sheet& owner;
     px_file_system* const file_system;
     std::optional<px_file_watch> watch;
+    file_place watched;
 
     // One look at a time, however often something happens.
     bool is_looking = false;

@@ -267,7 +267,12 @@ const SP<TextBufferView>& text_sheet::get_view() const
 
 bool text_sheet::save(px_window_t* window)
 {
-    return get_file_path().empty() ? save_as(window) : write_file(window);
+    if (get_file_path().empty())
+        return save_as(window);
+    // Such as what a formatter has made of the last save. Only unsaved text is worth a question.
+    if (!get_buffer().isEdited())
+        disk_->catch_up();
+    return write_file(window);
 }
 
 bool text_sheet::save_as(px_window_t* window)

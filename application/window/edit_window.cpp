@@ -242,11 +242,12 @@ void edit_window::on_window_changed()
 
 void edit_window::input_focus_gained()
 {
-    for (sheet* const tab : sheets().get_sheets())
-        as_text_sheet(tab)->disk().follow();
+    // First, since the disk may take its time for the others.
     for (int group = 0; group < num_groups(); ++group)
         if (const SP<text_sheet> in_view = as_text_sheet(get_selected_sheet_in_group(group, true)))
             in_view->disk().user_came();
+    for (sheet* const tab : sheets().get_sheets())
+        as_text_sheet(tab)->disk().follow();
     services_.windows->window_focused();
 }
 

@@ -12,25 +12,33 @@ constexpr int latency_ms = 100;
 struct px_file_watch::watched : std::enable_shared_from_this<watched>
 {
     watched(const std::string& path, std::function<void()> on_change)
-        : name(leaf_name(path).str()), on_change(std::move(on_change))
-    {}
+        : name(leaf_name(path).str()), home(branch_path(path).str() + '/'), on_change(std::move(on_change))
+    {
+        folder.follow(home);
+    }
 
     void on_event(const char* changed)
     {
-        // The folder itself has no name.
-        if ((*changed && name != changed) || std::exchange(is_waiting, true))
+        // The folder itself has no name. Another may take its place in the meantime.
+        if (!*changed)
+            folder.stop();
+        else if (name != changed)
+            return;
+        if (std::exchange(is_waiting, true))
             return;
         const auto tell = [file = weak_from_this()] {
             if (const auto alive = file.lock())
             {
                 alive->is_waiting = false;
+                if (!alive->folder.is_watching())
+                    alive->folder.follow(alive->home);
                 alive->on_change();
             }
         };
         px_set_timeout(tell, latency_ms);
     }
 
-    const std::string name;
+    const std::string name, home;
     const std::function<void()> on_change;
     bool is_waiting = false;
     watch_dir_t folder{ [this](uint32_t, const char* changed) { on_event(changed); } };
@@ -38,8 +46,6 @@ struct px_file_watch::watched : std::enable_shared_from_this<watched>
 
 px_file_watch::px_file_watch(const std::string& path, std::function<void()> on_change)
     : file(std::make_shared<watched>(path, std::move(on_change)))
-{
-    file->folder.follow(branch_path(path).str() + '/');
-}
+{}
 
 px_file_watch::~px_file_watch() = default;

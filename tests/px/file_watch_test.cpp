@@ -36,7 +36,14 @@ TEST(FileWatch, TellsThoseWhoseFileOrFolderHasChanged)
         { "replace", [&] { fs::rename(dir / "a/three", dir / "a/two"); }, { "a/two" } },
         { "delete", [&] { fs::remove(dir / "a/two"); }, { "a/two" } },
         { "make", [&] { dir.write("a/late", ""); }, { "a/late" } },
-        { "move the folder", [&] { fs::rename(dir / "a", dir / "b"); }, { "a/one", "a/two", "a/late" } },
+        { "replace the folder",
+          [&] {
+              fs::rename(dir / "a", dir / "b");
+              dir.make_dir("a");
+          },
+          { "a/one", "a/two", "a/late" } },
+        { "write elsewhere", [&] { dir.write("b/one", "other"); }, {} },
+        { "write in its place", [&] { dir.write("a/one", ""); }, { "a/one" } },
     };
     for (const auto& c : cases)
     {
@@ -47,7 +54,7 @@ TEST(FileWatch, TellsThoseWhoseFileOrFolderHasChanged)
     }
 
     // With news already on their way.
-    dir.write("b/late", "new");
+    dir.write("a/late", "new");
     drain_main_queue();
     watches.pop_back();
     dir.write("fence", "");

@@ -249,10 +249,12 @@ TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
     EXPECT_TRUE(s->save_as(nullptr));
     EXPECT_THAT(f.dialogs.shown, ElementsAre("save as: a.txt"));
 
-    // A clean text follows its file when it is not to replace that.
+    // A clean text has nothing to replace that with.
+    f.dialogs.shown.clear();
     f.files.write("b.txt", "newer");
     EXPECT_FALSE(s->save(nullptr));
     EXPECT_TRUE(run_until([&] { return s->get_buffer().str() == L"newer"; }));
+    EXPECT_THAT(f.dialogs.shown, IsEmpty());
 }
 
 TEST_F(TextSheet, AsksWhenALinkLeadsANewNameToAnotherFolder)
@@ -399,6 +401,31 @@ TEST_F(TextSheet, LooksAtTheFilesOfAllTabsWhenItsWindowGetsTheFocus)
     std::filesystem::rename(f.files / "project", f.files / "renamed"); // of which nothing in "src" tells
     f.editor->input_focus_gained();
     EXPECT_TRUE(run_until([&] { return f.tabs() == "a.txt* [b.txt]"; }));
+}
+
+TEST_F(TextSheet, HearsOfTheFileToWhichALinkLeadsByNow)
+{
+    namespace fs = std::filesystem;
+    editor_fixture f;
+    f.files.make_dir("old");
+    f.files.write("new/a.txt", "second");
+    fs::create_directory_symlink("old", f.files / "current");
+    const SP<text_sheet> s = f.open("current/a.txt", "one");
+    fs::remove(f.files / "current");
+    fs::create_directory_symlink("new", f.files / "current");
+    come_back(f, s);
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|second"; }));
+    drain_main_queue();
+    f.files.write("new/a.txt", "the third");
+    EXPECT_TRUE(run_until([&] { return f.marked() == "|the third"; }));
+
+    // Whoever has refused to save there is not asked about the same file again.
+    f.shown.type("my ");
+    fs::remove(f.files / "current");
+    fs::create_directory_symlink("old", f.files / "current");
+    EXPECT_FALSE(s->save(nullptr));
+    come_back(f, s);
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(HasSubstr("Has changed on disk.\nDo you want to overwrite it?")));
 }
 
 TEST_F(TextSheet, TakesAFileThatCannotBeReadForOneThatHasGone)
@@ -629,10 +656,10 @@ private:
     void save()
     {
         done += agrees ? " save" : " try_to_save";
-        const bool saves = !on_disk || on_disk == known || answer();
+        const bool saves = !on_disk || on_disk == known || (typed > 0 && answer());
         EXPECT_EQ(document->save(nullptr), saves);
         if (!saves)
-            return;
+            return typed > 0 ? void() : adopt(*on_disk);
         adopt({ shown, ++versions });
         on_disk = known;
         typed = 0;

@@ -44,7 +44,7 @@ bool mayReplaceContents(BufferSource& source)
 // Whether it may also destroy what only the source holds.
 bool userAcceptsLoss(BufferSource& source)
 {
-    return mayWriteThere(source) && mayReplaceContents(source) &&
+    return mayReplaceContents(source) && mayWriteThere(source) &&
            (!source.holdsUnreadBytes() ||
             userAgrees(source,
                        " holds bytes that are not valid in its encoding. Saving replaces them with the text as it is "
