@@ -44,9 +44,8 @@ struct SlowSearch
         const auto isSame = [&](wchar_t a, wchar_t b) {
             return a == b || (!(flags & FIND_CASE_SENSITIVE) && std::towlower(wint_t(a)) == std::towlower(wint_t(b)));
         };
-        const auto isEdge = [&](int64_t at) { return isWord(range, at - 1) != isWord(range, at); };
         return end <= range.b && std::equal(wanted.begin(), wanted.end(), text.begin() + begin, isSame) &&
-               (!(flags & FIND_WHOLE_WORD) || (isEdge(begin) && isEdge(end)));
+               (!(flags & FIND_WHOLE_WORD) || (!isWord(range, begin - 1) && !isWord(range, end)));
     }
 
     std::vector<SelectionRegion> matchesFrom(int64_t start) const
@@ -101,6 +100,8 @@ TEST_F(Find, SelectsAndReports)
         { "|axb A.B", next(L"a.b"), "axb «A.B»", "" },
         { "|A a", next(L"a", FIND_CASE_SENSITIVE), "A «a»", "" },
         { "|axb a.bc a.b", next(L"a.b", FIND_WHOLE_WORD), "axb a.bc «a.b»", "" },
+        { "|x--a --a", next(L"--a", FIND_WHOLE_WORD), "x--a «--a»", "" },
+        { "|ax xb b", next(L"a|b", FIND_WHOLE_WORD | FIND_REGEX), "ax xb «b»", "" },
         { "«a»aa", next(L"a"), "a«a»a", "" },
         { "a|\nb\n", next(L"$", FIND_REGEX), "a\nb|\n", "" },
         { "aa«a»", next(L"a", FIND_REVERSE), "a«a»a", "" },
@@ -114,7 +115,7 @@ TEST_F(Find, SelectsAndReports)
         { "|abbba", next(L"a", FIND_WRAP, middle), "|abbba", "Unable to find a in selection" },
         { "|aaaaa", with(findAll, middle, L"a", 0u), "a«a»«a»«a»a", "Found 3 matches" },
         { "|ab", with(findAll, everywhere, L"b", 0u), "a«b»", "Found 1 match" },
-        { "|ab", with(findAll, everywhere, L"c", FIND_WHOLE_WORD), "|ab", "Unable to find \\bc\\b" },
+        { "|ab", with(findAll, everywhere, L"c", FIND_WHOLE_WORD), "|ab", "Unable to find c" },
         { "a a|", replaceEach(L"a", L"bb"), "bb bb|", "Made 2 replacements" },
         { "|ab", replaceEach(L"b", L""), "|a", "Made 1 replacement" },
     };
