@@ -103,9 +103,7 @@ private:
 
     std::optional<size_t> searchForward(int64_t start)
     {
-        if (start > buffer->size())
-            start = 0;
-        const std::optional<size_t> index = firstFrom(start);
+        const std::optional<size_t> index = start > buffer->size() ? std::nullopt : firstFrom(start);
         return index || start == 0 || !wraps() ? index : firstFrom(0);
     }
 
