@@ -15,9 +15,14 @@ def count_spaces(line):
 
 
 def usual_step(lines):
-    """By how many spaces a line is most often deeper than the one before it; None when none ever is."""
-    depths = [0] + [count_spaces(line) for line in lines if not line.startswith("\t")]
-    steps = [after - before for before, after in zip(depths, depths[1:])]
+    """By how many spaces neighbouring lines most often differ; None when none ever do."""
+    lines = [line for line in lines if not line.startswith("\t")]
+    # What follows a comma is often lined up with what stands before it.
+    steps = [
+        abs(count_spaces(after) - count_spaces(before))
+        for before, after in zip([""] + lines, lines)
+        if not before.rstrip().endswith(",")
+    ]
     step = max(USUAL_WIDTHS, key=steps.count)
     return step if step in steps else None
 

@@ -195,6 +195,7 @@ def test_detect_indentation(window):
     for text, expected in [
         ("a\n  b\n    c\n\n    d(1,\n          2)\n", (2, True)),
         ("/*\n * a\n */\nb\n    c\n    /*\n     * d\n     */\n", (4, True)),
+        ("a = {\n    { 1,\n      2 },\n    { 3,\n      4 },\n}\n", (4, True)),
         ("a\n\tb\n\t\tc\n   d\n", (5, False)),
         ("a\nb\n", (5, None)),
     ]:

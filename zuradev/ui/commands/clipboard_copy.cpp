@@ -51,6 +51,10 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
     const bool line_wise = !hasNonEmptySelectionRegion(view);
     SelectionSet copied = line_wise ? lines_of_carets(view) : view->selectionSet();
     copied.removeEmptySelectionRegions();
+    // An empty last line has merged with the one before it, but its caret gets a piece too.
+    const SelectionRegion last_line = expandToShownLineIncludingNewline(view, view->selectionSet().back());
+    if (line_wise && last_line.empty())
+        copied.unsafeAdd(last_line);
     const auto text = std::make_shared<string_buffer>();
     clipboard_record record{ line_wise, view_setting(view, "syntax", std::string()), leading_indentation(view) };
     for (const SelectionRegion region : copied)
@@ -66,8 +70,7 @@ uint32_t copySelection(const SP<TextBufferView>& view, px_clipboard_t clipboard)
     {
         text->push_back('\n');
         ++count;
-        if (!record.lengths.empty())
-            ++record.lengths.back();
+        ++record.lengths.back();
     }
 
     px_copy_to_clipboard(clipboard, text, clipboard_record::type, record.bytes());

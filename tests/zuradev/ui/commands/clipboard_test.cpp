@@ -70,6 +70,7 @@ TEST_F(Clipboard, PastesByHowTheTextWasCopied)
         { "li|ne", "paste", "a|\nb|", "line\na|\nline\nb|" },
         { "o|ne\nt|wo\nt|hree", "paste", "a|\nb|\nc|", "one\na|\ntwo\nb|\nthree\nc|" },
         { "o|ne\nt|wo", "paste", "|", "one\n\ntwo\n|" },
+        { "o|ne\n|", "paste", "a|\n|", "one\na|\n|" },
         { "«1»,«2»,«3»", "paste", "«a»«b» |", "1|2| 3|" },
         { "«foo» «bar\n»x", "paste", "|,|", "foo|,bar\n|" },
         { "«1\n2\n»", "paste", "| |", "1| 2|" },

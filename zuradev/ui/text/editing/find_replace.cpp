@@ -34,7 +34,7 @@ class Search
 public:
     Search(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text, unsigned flags,
            const std::wstring* format)
-        : buffer(view->buffer()), within(within), flags(flags),
+        : buffer(view->buffer()), within(within), flags(flags), wanted(text.str()),
           pattern(
               buildRegex(text, flags & FIND_REGEX, flags & FIND_CASE_SENSITIVE, flags & FIND_WHOLE_WORD, searchFlags)),
           format(format ? std::optional(*format) : std::nullopt)
@@ -90,7 +90,7 @@ private:
         try
         {
             if (!search())
-                status = L"Unable to find " + pattern + (within.empty() ? L"" : L" in selection");
+                status = L"Unable to find " + wanted + (within.empty() ? L"" : L" in selection");
         }
         catch (const RegexError& failure)
         {
@@ -103,9 +103,7 @@ private:
 
     std::optional<size_t> searchForward(int64_t start)
     {
-        if (start > buffer->size())
-            start = 0;
-        const std::optional<size_t> index = firstFrom(start);
+        const std::optional<size_t> index = start > buffer->size() ? std::nullopt : firstFrom(start);
         return index || start == 0 || !wraps() ? index : firstFrom(0);
     }
 
@@ -165,7 +163,7 @@ private:
     const SelectionSet within;
     const unsigned flags;
     unsigned searchFlags = 0;
-    const std::wstring pattern;
+    const std::wstring wanted, pattern;
     const std::optional<std::wstring> format;
     std::vector<std::wstring> replacements; // one for each match, with a regexFormat
     std::wstring status;
@@ -212,6 +210,14 @@ std::wstring withCaseOf(const std::wstring& model, std::wstring text)
     return text;
 }
 
+// What is sought may begin and end with signs. Boost is slow to look behind, so the first edge goes by the character
+// that follows.
+std::wstring wholeWordPattern(const std::wstring& text)
+{
+    const bool beginsWithSign = text[0] != '_' && !std::iswalnum(wint_t(text[0]));
+    return (beginsWithSign ? L"(?:\\B|\\A)" : L"\\b") + escapeRegex(text) + L"(?!\\w)";
+}
+
 // The regions after matches inside them have given way to texts of other lengths.
 SelectionSet afterReplacement(const SelectionSet& regions, const SelectionSet& matches,
                               const std::function<int64_t(size_t)>& growthOf)
@@ -234,7 +240,12 @@ SelectionSet afterReplacement(const SelectionSet& regions, const SelectionSet& m
 std::wstring buildRegex(zevur::usubstring text, bool regex, bool caseSensitive, bool wholeWord, unsigned& searchFlags)
 {
     searchFlags = (caseSensitive ? 0 : IGNORECASE) | (regex || wholeWord ? 0 : LITERAL);
-    return wholeWord ? L"\\b" + (regex ? text.str() : escapeRegex(text)) + L"\\b" : text.str();
+    if (!wholeWord)
+        return text.str();
+    if (!regex)
+        return wholeWordPattern(text.str());
+    // A group hides from a PatternOutline what every match holds.
+    return text.find('|') ? L"\\b(?:" + text.str() + L")\\b" : L"\\b" + text.str() + L"\\b";
 }
 
 SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const SelectionSet& within,

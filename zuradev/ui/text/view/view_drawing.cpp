@@ -1,11 +1,11 @@
 // Gathers what changes from frame to frame, and has the view's layout draw it.
 
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/find_replace.h"
 #include "zuradev/ui/text/editing/word_classes.h"
 #include "zuradev/ui/text/render/theme_images.h"
 #include "zuradev/ui/text/render/token_renderer.h"
 #include "zuradev/ui/text/render/visible_regions.h"
-#include "zuradev/ui/text/util/regex_util.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -70,7 +70,8 @@ std::wstring wordPattern(const SP<TextBufferView>& view, SelectionRegion region)
 {
     if (region.size() > maxMatchedWord || !isWholeWord(view, region))
         return {};
-    return L"\\b" + escapeRegex(view->buffer()->substr(region)) + L"\\b";
+    unsigned searchFlags = 0;
+    return buildRegex(view->buffer()->substr(region), false, true, true, searchFlags);
 }
 
 // The other places of the selected word. Text that is folded away or far to the side is not searched: the matches

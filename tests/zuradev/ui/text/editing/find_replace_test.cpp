@@ -44,9 +44,8 @@ struct SlowSearch
         const auto isSame = [&](wchar_t a, wchar_t b) {
             return a == b || (!(flags & FIND_CASE_SENSITIVE) && std::towlower(wint_t(a)) == std::towlower(wint_t(b)));
         };
-        const auto isEdge = [&](int64_t at) { return isWord(range, at - 1) != isWord(range, at); };
         return end <= range.b && std::equal(wanted.begin(), wanted.end(), text.begin() + begin, isSame) &&
-               (!(flags & FIND_WHOLE_WORD) || (isEdge(begin) && isEdge(end)));
+               (!(flags & FIND_WHOLE_WORD) || (!isWord(range, begin - 1) && !isWord(range, end)));
     }
 
     std::vector<SelectionRegion> matchesFrom(int64_t start) const
@@ -101,6 +100,8 @@ TEST_F(Find, SelectsAndReports)
         { "|axb A.B", next(L"a.b"), "axb «A.B»", "" },
         { "|A a", next(L"a", FIND_CASE_SENSITIVE), "A «a»", "" },
         { "|axb a.bc a.b", next(L"a.b", FIND_WHOLE_WORD), "axb a.bc «a.b»", "" },
+        { "|x--a --a", next(L"--a", FIND_WHOLE_WORD), "x--a «--a»", "" },
+        { "|ax xb b", next(L"a|b", FIND_WHOLE_WORD | FIND_REGEX), "ax xb «b»", "" },
         { "«a»aa", next(L"a"), "a«a»a", "" },
         { "a|\nb\n", next(L"$", FIND_REGEX), "a\nb|\n", "" },
         { "aa«a»", next(L"a", FIND_REVERSE), "a«a»a", "" },
@@ -108,13 +109,13 @@ TEST_F(Find, SelectsAndReports)
         { "ab|", next(L"a"), "ab|", "Unable to find a" },
         { "ab|", next(L"a", FIND_WRAP), "«a»b", "Wrapped past end of file" },
         { "|aba", next(L"a", FIND_WRAP | FIND_REVERSE), "ab«a»", "Wrapped past end of file" },
-        { "ab|", with(findFrom, everywhere, L"a", 2, false, 0u), "«a»b", "" },
+        { "ab|", with(findFrom, everywhere, L"a", 2, false, 0u), "ab|", "Unable to find a" },
         { "a|aaaa", next(L"a", 0, middle), "a«a»aaa", "" },
         { "aaa«a»a", next(L"a", FIND_WRAP, middle), "a«a»aaa", "Wrapped past end of selection" },
         { "|abbba", next(L"a", FIND_WRAP, middle), "|abbba", "Unable to find a in selection" },
         { "|aaaaa", with(findAll, middle, L"a", 0u), "a«a»«a»«a»a", "Found 3 matches" },
         { "|ab", with(findAll, everywhere, L"b", 0u), "a«b»", "Found 1 match" },
-        { "|ab", with(findAll, everywhere, L"c", FIND_WHOLE_WORD), "|ab", "Unable to find \\bc\\b" },
+        { "|ab", with(findAll, everywhere, L"c", FIND_WHOLE_WORD), "|ab", "Unable to find c" },
         { "a a|", replaceEach(L"a", L"bb"), "bb bb|", "Made 2 replacements" },
         { "|ab", replaceEach(L"b", L""), "|a", "Made 1 replacement" },
     };
@@ -147,6 +148,7 @@ TEST_F(Find, Replaces)
         { "«a»ba a", { replaceNext(L"a", L"long", 0, SelectionSet({ 0, 3 })) }, "longb«a» a" },
         { "a\nb|", { replaceEach(L"^", L"> ", FIND_REGEX) }, "> a\n> b|" },
         { "aaaa|", { replaceEach(L"a", L"b", 0, SelectionSet({ 1, 3 })) }, "abba|" },
+        { "a\nb|", { replaceNext(L"$", L";", FIND_REGEX) }, "a\nb;|" },
         { "a ab|", { replaceEach(L"a", L"$1\\n", FIND_WHOLE_WORD) }, "$1\\n ab|" },
         { "foo Foo FOO f_O|",
           { replaceEach(L"f.o", L"quUx", FIND_REGEX | FIND_PRESERVE_CASE) },
