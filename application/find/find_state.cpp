@@ -372,7 +372,8 @@ void find_state::find_all_under()
 {
     const std::optional<SelectionRegion> place = slurp();
     if (place && view)
-        run(stepsToFindAll(view, {}, view->buffer()->substr(*place), flags_for_occurrences(view, *place)));
+        run(stepsToFindAll(view, {}, view->buffer()->substr(*place),
+                           flags_for_occurrences(view, SelectionSet(*place))));
 }
 
 void find_state::find_under_expand(bool skip)

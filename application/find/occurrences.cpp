@@ -29,7 +29,7 @@ std::optional<SelectionRegion> next_free_occurrence(const SP<TextBufferView>& vi
     if (last.size() > std::max(last.begin(), view->buffer()->size() - last.end()))
         return std::nullopt;
     const std::wstring text = view->buffer()->substr(last);
-    const unsigned flags = flags_for_occurrences(view, last) | FIND_WRAP;
+    const unsigned flags = flags_for_occurrences(view, view->selectionSet()) | FIND_WRAP;
     int rounds = 0;
     for (int64_t position = last.end();;)
     {
@@ -73,9 +73,10 @@ bool expand_carets_to_words(const SP<TextBufferView>& view)
     return true;
 }
 
-unsigned flags_for_occurrences(const SP<TextBufferView>& view, SelectionRegion region)
+unsigned flags_for_occurrences(const SP<TextBufferView>& view, const SelectionSet& selected)
 {
-    return FIND_CASE_SENSITIVE | (isWholeWord(view, region) ? FIND_WHOLE_WORD : 0);
+    const auto is_word = [&](SelectionRegion region) { return isWholeWord(view, region); };
+    return FIND_CASE_SENSITIVE | (std::ranges::all_of(selected, is_word) ? FIND_WHOLE_WORD : 0);
 }
 
 std::optional<SelectionRegion> add_next_occurrence(const SP<TextBufferView>& view, SelectionRegion last, bool skip)

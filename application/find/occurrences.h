@@ -15,9 +15,9 @@ std::optional<SelectionRegion> text_under_caret(const SP<TextBufferView>& view);
 // False when the selection has no carets.
 bool expand_carets_to_words(const SP<TextBufferView>& view);
 
-// The flags of find_replace.h for the other places of a region's text. Those of a word are what the view outlines when
-// it is selected.
-unsigned flags_for_occurrences(const SP<TextBufferView>& view, SelectionRegion region);
+// The flags of find_replace.h for the other places of a selected text. Those of a word are what the view outlines when
+// it is selected. But whoever has begun with a part of a word goes on so, also after a place where it is a whole one.
+unsigned flags_for_occurrences(const SP<TextBufferView>& view, const SelectionSet& selected);
 
 // Also selects the next place of a selected region's text that is not selected yet, going round the end, and shows it.
 // With skip, that region then leaves the selection.

@@ -41,6 +41,7 @@ TEST_F(FindPanel, CommandsTakeTheirTextFromTheDocument)
         { "ab a|b", "ctrl+d ctrl+d ctrl+d ctrl+d", "«ab» «ab»" },
         { "ab ab a|b", "ctrl+d ctrl+d ctrl+k ctrl+d", "ab «ab» «ab»" }, // the one added last is not the last
         { "«a»aa", "ctrl+d", "«a»«a»a" },
+        { "«ab»c ab abc", "ctrl+d ctrl+d", "«ab»c «ab» «ab»c" }, // from a part of a word
         { "a|b cd", "ctrl+d ctrl+k ctrl+d", "«ab» cd" },
     };
     find_fixture f;
