@@ -52,7 +52,7 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
     });
 }
 
-bool FileBufferSource::hasChanged()
+bool FileBufferSource::noteChange()
 {
     const std::optional<file_info> present = examineFile(toUtf8(path));
     if (!record.isOutdatedBy(present))

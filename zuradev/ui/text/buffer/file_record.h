@@ -22,7 +22,8 @@ struct FileRecord
     std::string folder = {};
     bool holdsUnreadBytes = false;
     Change change = Change::None;
-    // A later state of it that could not be read, or about which the user has been asked.
+    // A state of it that is no news: it could not be read, the user has been asked about it, or an undo has taken back
+    // what was read.
     std::optional<file_info> passedOver = {};
 
     bool isPassedOver(const std::optional<file_info>& present) const;

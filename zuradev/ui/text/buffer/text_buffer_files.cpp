@@ -37,7 +37,7 @@ bool mayWriteThere(BufferSource& source)
 // Whether the save may destroy what somebody else has written.
 bool mayReplaceContents(BufferSource& source)
 {
-    return !source.hasChanged() ||
+    return !source.noteChange() ||
            userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
 }
 

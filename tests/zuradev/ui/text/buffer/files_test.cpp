@@ -212,7 +212,7 @@ TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
     });
     EXPECT_TRUE(buffer->save());
     formatter.join();
-    EXPECT_TRUE(buffer->source()->hasChanged());
+    EXPECT_TRUE(buffer->source()->noteChange());
 }
 
 TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)

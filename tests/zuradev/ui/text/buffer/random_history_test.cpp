@@ -104,7 +104,7 @@ struct MemorySource : FileBufferSource
     };
 
     MemorySource() : FileBufferSource(L"/no/such/file", FileEncoding::Undefined) {}
-    bool hasChanged() override { return false; }
+    bool noteChange() override { return false; }
     std::unique_ptr<OutStream> write() override { return std::make_unique<Sink>(); }
 };
 

@@ -128,7 +128,7 @@ TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
         return toUtf8(buffer->str());
     };
     EXPECT_EQ(reloadDuring(fresh), old);
-    EXPECT_TRUE(buffer->source()->hasChanged());
+    EXPECT_TRUE(buffer->source()->noteChange());
     // Some files are written all the time.
     EXPECT_EQ(reloadDuring(fresh), "o");
 }
