@@ -199,9 +199,6 @@ bool modal_dialog::is_typed_on(const GdkEventKey& key)
     const bool goes_on = key.time - last_press < pause_ms;
     const bool is_letter = !is_shortcut(key) && g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
     types = is_letter || (goes_on && (types || key.keyval == GDK_KEY_space));
-    // What it opens may be answered ahead.
-    if (!is_question && is_shortcut(key))
-        types = false;
     // From an answer to the next one, as from Tab to a space, there is no need for a pause.
     last_press = is_question && !types ? 0 : key.time;
     return is_question && types;
