@@ -12,6 +12,9 @@ namespace
 
 constexpr size_t arena_block_size = 16 * 1024;
 
+// For each letter. It outweighs the number and the places of the words, but no gap between the letters.
+constexpr int project_cost = 16;
+
 const_substring describe_key(const binding_map* map, const std::string& command, memory_arena* arena)
 {
     const binding* bound = map ? map->binding_for_command(command) : nullptr;
@@ -21,12 +24,16 @@ const_substring describe_key(const binding_map* map, const std::string& command,
     return dupstr(key_sequence_description(bound->keys.data(), bound->keys.data() + bound->keys.size(), &text), arena);
 }
 
-// What a project has named stands behind whatever else has the typed words.
+// What a project has named stands behind the editor's own commands that match as well.
 filter_entry make_entry(const command_t& entry, memory_arena* arena)
 {
     filter_entry made = make_filter_entry(entry.caption, arena, true);
-    if (entry.is_of_project)
-        made.cost = dupstr(std::string(made.cost.size(), INT8_MAX), arena);
+    if (!entry.is_of_project)
+        return made;
+    std::string cost = made.cost.str();
+    for (char& c : cost)
+        c = char(std::min<int>(int8_t(c) + project_cost, INT8_MAX));
+    made.cost = dupstr(cost, arena);
     return made;
 }
 

@@ -44,6 +44,9 @@ TEST(FileWatch, TellsThoseWhoseFileOrFolderHasChanged)
           { "a/one", "a/two", "a/late" } },
         { "write elsewhere", [&] { dir.write("b/one", "other"); }, {} },
         { "write in its place", [&] { dir.write("a/one", ""); }, { "a/one" } },
+        { "delete the folder", [&] { fs::remove_all(dir / "a"); }, { "a/one", "a/two", "a/late" } },
+        { "make it anew", [&] { dir.make_dir("a"); }, { "a/one", "a/two", "a/late" } },
+        { "write in the new one", [&] { dir.write("a/one", ""); }, { "a/one" } },
     };
     for (const auto& c : cases)
     {

@@ -109,6 +109,7 @@ TEST_F(CommandPalette, OffersAProjectsBuildsBehindTheEditorsCommands)
 {
     overlay_fixture f({ "C++" });
     f.services.write("User/Mine.corvane-commands", R"([{ "caption": "View: Toggle Word Wrap", "command": "select_all" },
+        { "caption": "Reopen with Encoding: Central European", "command": "select_all" },
         { "caption": "View: Toggle Build Run", "command": "select_all" }])");
     const installed_loader loader(f.services);
     const auto first_for = [&](const std::string& text) {
@@ -121,11 +122,12 @@ TEST_F(CommandPalette, OffersAProjectsBuildsBehindTheEditorsCommands)
     EXPECT_EQ(first_for("buildrun"), "[Build: Run]");
 
     const std::string project = f.files.write("p.corvane-project", R"({"build_systems": [{"name": "Own",
-        "variants": [{"name": "run"}, {"name": "wordwrap"}]}]})");
+        "variants": [{"name": "run"}, {"name": "Word Wrap"}, {"name": "Clean"}]}]})");
     f.editor->project().switch_workspace(project);
     f.editor->builds().set_build_system("Own");
-    EXPECT_EQ(first_for("buildrun"), "[View: Toggle Build Run]");
-    EXPECT_EQ(first_for("wordwrap"), "[View: Toggle Word Wrap]");
+    EXPECT_EQ(first_for("build run"), "[View: Toggle Build Run]");
+    EXPECT_EQ(first_for("word wrap"), "[View: Toggle Word Wrap]");
+    EXPECT_EQ(first_for("clean"), "[Build: Clean]"); // and not some letters here and there
 }
 
 TEST(CommandLoader, FollowsTheFilesAndLeavesOutWhatIsBroken)
