@@ -454,7 +454,7 @@ TEST_F(Dialogs, KeysAnswerAQuestionUnlessTheyAreTypedOnInOneGo)
             return true;
         };
         window.show();
-        press(std::string("key --delay 5 ") + c.typed + " d");
+        press(std::string("sleep 0.6 key --delay 5 ") + c.typed + " d"); // not typed on from the last case
         EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; })) << c.typed;
         EXPECT_EQ(given, c.expected) << c.typed;
         // What is typed at it never comes late.
