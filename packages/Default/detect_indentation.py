@@ -1,6 +1,7 @@
 """Sets the view's own settings from a look at its text."""
 
 import os
+import re
 
 import corvane
 import corvane_plugin
@@ -29,15 +30,16 @@ def usual_step(lines):
 
 def guess(view):
     """The settings that the text is written with, and how many of its lines say so."""
-    sample = view.substr(corvane.Region(0, SAMPLE_SIZE))
-    # The stars of a block comment are lined up, not indented.
-    lines = [line for line in sample.split("\n") if line.strip() and not line.lstrip().startswith("* ")]
+    # The lines of a block comment are lined up, not indented.
+    sample = re.sub(r"/\*.*?\*/", "", view.substr(corvane.Region(0, SAMPLE_SIZE)), flags=re.DOTALL)
+    lines = [line for line in sample.split("\n") if line.strip()]
     with_tabs = sum(line.startswith("\t") for line in lines)
     with_spaces = sum(line.startswith("  ") for line in lines)
     if with_tabs > with_spaces:
         # Tabs do not tell how wide they are meant to be.
         return {"translate_tabs_to_spaces": False}, with_tabs
-    if step := usual_step(lines):
+    # Some sources put a tab for each eight blanks.
+    if with_tabs <= FEW_LINES and (step := usual_step(lines)):
         return {"tab_size": step, "translate_tabs_to_spaces": True}, with_spaces
     return {}, 0
 

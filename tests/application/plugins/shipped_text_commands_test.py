@@ -196,6 +196,8 @@ def test_detect_indentation(window):
         ("a\n  b\n    c\n\n    d(1,\n          2)\n", (2, True)),
         ("/*\n * a\n */\nb\n    c\n    /*\n     * d\n     */\n", (4, True)),
         ("a = {\n    { 1,\n      2 },\n    { 3,\n      4 },\n}\n", (4, True)),
+        ("/*\n   a\n   b */\nc\n", (5, None)),
+        ("a\n  b\n    c\n      d\n\te\n\tf\n\tg\n      h\n", (5, None)),
         ("a\n\tb\n\t\tc\n   d\n", (5, False)),
         ("a\nb\n", (5, None)),
     ]:
