@@ -90,10 +90,9 @@ int await_answer(awaited_answer* answer)
     const gulong handler = g_signal_connect(dialog, "response", G_CALLBACK(on_response), answer);
     await_focus(GTK_WINDOW(dialog));
     gtk_widget_show(GTK_WIDGET(dialog));
-    // The key that has opened it is not what happens in it.
-    const GdkEvent* const outer = std::exchange(g_current_event, nullptr);
+    // The key that has opened it is neither what happens in it nor what happens after it.
+    g_current_event = nullptr;
     const bool answered = answer->loop.run();
-    g_current_event = outer;
     g_signal_handler_disconnect(dialog, handler);
     if (!answered)
         end_turn();
