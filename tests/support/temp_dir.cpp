@@ -1,15 +1,24 @@
 #include "tests/support/temp_dir.h"
 
-#include <cstdlib>
+#include <sys/stat.h>
+
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <sstream>
 
 namespace fs = std::filesystem;
 
-temp_dir::temp_dir() : root(fs::canonical(fs::temp_directory_path()) / "corvane-test-XXXXXX")
+temp_dir::temp_dir()
 {
-    if (!mkdtemp(root.data()))
+    // Without random letters: what is typed into a list also finds files by their folders.
+    const std::string name = fs::canonical(fs::temp_directory_path()) / "corvane-test-";
+    std::random_device random;
+    do
+        root = name + std::to_string(random());
+    while (mkdir(root.c_str(), S_IRWXU) != 0 && errno == EEXIST);
+    if (!fs::exists(root))
         throw std::runtime_error("cannot create " + root);
 }
 
