@@ -215,7 +215,13 @@ bool px_is_work_awaited(const px_input_client* text)
 
 void take_input(GdkEvent* event)
 {
-    if (work_hold::active())
+    // A window gets the focus at once, since keys wait for that, and has it until the last key that was meant for it.
+    const bool is_focused = event->type == GDK_FOCUS_CHANGE && event->focus_change.in;
+    if (is_focused)
+        std::erase_if(g_early, [=](const early_input& early) {
+            return early.event && early.event->type == GDK_FOCUS_CHANGE && early.event->any.window == event->any.window;
+        });
+    if (is_focused || work_hold::active())
         return deliver_to_gtk(event);
     take({ event_ptr(gdk_event_copy(event)), nullptr });
 }

@@ -40,7 +40,8 @@ void paint_overdue_frame()
 
 void dispatch(GdkEvent* event)
 {
-    is_input(*event) || event->type == GDK_DELETE ? take_input(event) : deliver_to_gtk(event);
+    const bool waits_in_line = is_input(*event) || event->type == GDK_DELETE || event->type == GDK_FOCUS_CHANGE;
+    waits_in_line ? take_input(event) : deliver_to_gtk(event);
 }
 
 // One work item for each event: those do not run during a hold, but do run when an event opens a dialog.

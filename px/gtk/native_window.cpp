@@ -402,11 +402,6 @@ bool px_has_input_focus(px_window_t* window)
 
 void px_acquire_input_focus(px_window_t* window)
 {
-    // The key that asks for it may have waited, and whoever pressed it has gone to another window since.
-    const px_window_t* const typed_in =
-        g_current_event && is_key(*g_current_event) ? window_of(g_current_event->any.window) : nullptr;
-    if (typed_in && !typed_in->focused)
-        return;
     if (!window || window->closed || background_requested() || !gtk_widget_get_visible(GTK_WIDGET(window->toplevel)))
         return;
     GtkWidget* grab = gtk_grab_get_current();

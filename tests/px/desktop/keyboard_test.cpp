@@ -371,13 +371,18 @@ TEST_F(Keyboard, KeysBehindSlowWorkReachTheWindowThatHadTheFocus)
     window->show();
     const std::string next = " windowfocus " + other.id() + " key ", back = " windowfocus " + window->id() + " key ";
     const auto work = [&] { run_shell("xdotool key b c" + next + "d e" + back + "f" + next + "g"); };
-    window->on_event = [&](const px_event_t& event) {
-        if (event.type == px_event_type::key && event.key.pressed && event.key.key == 's')
+    window->on_event = other.on_event = [&](const px_event_t& event) {
+        if (event.type != px_event_type::key || !event.key.pressed)
+            return false;
+        EXPECT_TRUE(px_has_input_focus(event.window)) << char(event.key.key);
+        if (event.key.key == 's')
             px_set_timeout(work, 0);
         return true;
     };
     xdotool("key s");
     EXPECT_TRUE(run_until([&] { return std::ranges::count(other.log, "up g") > 0; }));
+    EXPECT_TRUE(run_until([&] { return !px_has_input_focus(*window); }));
+    EXPECT_TRUE(px_has_input_focus(other));
     EXPECT_THAT(presses(), ElementsAre("down s", "down b", "down c", "down f"));
     std::erase_if(other.log, [](const std::string& line) { return !line.starts_with("down "); });
     EXPECT_THAT(other.log, ElementsAre("down d", "down e", "down g"));
