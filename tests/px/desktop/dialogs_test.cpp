@@ -545,7 +545,7 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
         return true;
     };
     window.show();
-    press("key --delay 0 ctrl+q Return ctrl+d ctrl+q Return ctrl+d ctrl+q Return ctrl+d");
+    press("sleep 0.6 key --delay 0 ctrl+q Return ctrl+d ctrl+q Return ctrl+d ctrl+q Return ctrl+d");
     EXPECT_TRUE(run_until([&] { return unfinished_at_next_key.size() == 3; }));
     EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
 }

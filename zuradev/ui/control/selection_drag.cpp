@@ -3,7 +3,6 @@
 #include "ui/widgets/drag_events.h"
 #include "ui/window/window.h"
 #include "zuradev/ui/control/text_control.h"
-#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
 #include "zuradev/ui/text/editing/automatic_white_space.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
@@ -96,9 +95,7 @@ void selection_drag::select(const std::vector<SelectionRegion>& regions, int64_t
 
 bool selection_drag::pointer_is_inside() const
 {
-    rect text = control->clipped_window_space_bounds();
     // The gutter hides text that is scrolled to the left.
-    if (control->view->translation().x > 0)
-        text.x1 += calc_gutter_width(control->view);
-    return text.contains(pointer);
+    const bool is_over_hidden_text = control->view->translation().x > 0 && control->is_over_gutter(pointer);
+    return control->clipped_window_space_bounds().contains(pointer) && !is_over_hidden_text;
 }

@@ -5,6 +5,7 @@
 #include "tests/support/text_control_fixture.h"
 #include "ui/settings/shared_catalogue.h"
 #include "zuradev/ui/control/context_menu.h"
+#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/control/widget_control.h"
 
 namespace
@@ -120,7 +121,9 @@ TEST_F(Mouse, AClickMovesNoTextAwayFromUnderIt)
     text_control_fixture f('|' + text, "{'word_wrap': false}");
     const point place = { 100, 105 };
     const rect seen = f.text->clipped_window_space_bounds();
-    for (const point at : { point{ seen.x2 - 3, 150 }, point{ 200, 1 }, point{ 200, seen.y2 - 3 } })
+    const double beside_numbers = calc_gutter_width(f.view) - 1;
+    for (const point at :
+         { point{ seen.x2 - 3, 150 }, point{ 200, 1 }, point{ 200, seen.y2 - 3 }, point{ beside_numbers, 150 } })
     {
         f.area->scroll_to(place, false, true);
         f.shown.press(at);
