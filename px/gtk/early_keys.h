@@ -1,12 +1,13 @@
-// People type ahead. Keys wait here, in one line with the clicks and the requests to close or to quit behind them,
-// until the last one has had all its effect, and whoever they are meant for has the focus and can take them.
+// People type ahead. Keys wait here, in one line with the clicks, the loss of their window's focus and the requests to
+// close or to quit behind them, until the last one has had all its effect, and whoever they are meant for has the focus
+// and can take them.
 #pragma once
 
 #include "px/gtk/native_window.h"
 
 #include <functional>
 
-// Of the keyboard or the pointer, or to close a window. Delivers it, now or in its turn.
+// Of the keyboard or the pointer, of the focus, or to close a window. Delivers it, now or in its turn.
 void take_input(GdkEvent* event);
 // The same for a request to quit.
 void run_after_early_input(std::function<void()> request);
