@@ -158,7 +158,7 @@ void find_state::in_selection_changed()
 
 void find_state::renew_area()
 {
-    if (in_selection.get() && view->selectionSet() != selected_match)
+    if (in_selection.get() && view->selectionSet() != selected_match && !selected_text(view))
         in_selection_changed();
 }
 
@@ -184,11 +184,11 @@ void find_state::update_highlights()
 // A match that the panel has found is drawn in colours of its own.
 void find_state::report(bool found)
 {
+    if (view && found)
+        selected_match = view->selectionSet();
     if (!view || !find_panel_open)
         return;
     view->findResult = found;
-    if (found)
-        selected_match = view->selectionSet();
     if (view->control)
         view->control->mark_changes_dirty();
 }
@@ -226,15 +226,22 @@ void find_state::share_find_string() const
         px_copy_to_clipboard(px_clipboard_t::find, to_utf8(find_string));
 }
 
+// What a regular expression has found is not what somebody looks for.
+std::optional<SelectionRegion> find_state::selected_text(const SP<TextBufferView>& from) const
+{
+    const SelectionSet& selected = from->selectionSet();
+    const bool is_within_line =
+        !selected.empty() && !selected.back().empty() && from->buffer()->countNewlines(selected.back()) == 0;
+    const bool is_match = regex.get() && from == view && selected == selected_match;
+    return is_within_line && !is_match ? text_under_caret(from) : std::nullopt;
+}
+
 bool find_state::take_selected_text(const SP<TextBufferView>& from)
 {
-    if (from->selectionSet().empty())
-        return false;
-    const SelectionRegion selected = from->selectionSet().back();
-    if (selected.empty() || from->buffer()->countNewlines(selected) > 0 || !text_under_caret(from))
-        return false;
-    find_string.set(pattern_for(from->buffer()->substr(selected)));
-    return true;
+    const std::optional<SelectionRegion> selected = selected_text(from);
+    if (selected)
+        find_string.set(pattern_for(from->buffer()->substr(*selected)));
+    return selected.has_value();
 }
 
 void find_state::take_shared_find_string()

@@ -27,7 +27,8 @@ public:
     void replace_next();
     void replace_all();
 
-    // For a find panel that is shown: with "in selection" on, what the user has selected becomes the area to search.
+    // For a find panel that is shown: with "in selection" on, the lines that the user has selected become the area to
+    // search.
     void renew_area();
 
     // For a search as the user types: it starts at the position, and leaves the history alone.
@@ -77,6 +78,7 @@ private:
     unsigned step_flags(bool previous) const;
     void report(bool found);
     std::optional<SelectionRegion> slurp();
+    std::optional<SelectionRegion> selected_text(const SP<TextBufferView>& from) const;
     std::wstring pattern_for(const std::wstring& text) const;
     void search_for_text(const std::wstring& text);
 
@@ -91,7 +93,7 @@ private:
     bool find_panel_open = false;
     bool restoring = false;
     SelectionRegion added_last;  // by find_under_expand
-    SelectionSet selected_match; // by the last search from a panel
+    SelectionSet selected_match; // by the last search
     SelectionSet searched_from;  // the selection while a search is at work
     patient_search search;
     find_highlights highlights;

@@ -63,3 +63,5 @@ class FollowFiles(corvane_plugin.EventListener):
     def on_load(self, view):
         if view.settings().get("detect_indentation"):
             follow(view)
+            # Once. A tab that comes back with the session has the widths that somebody has chosen since.
+            view.settings().set("detect_indentation", False)

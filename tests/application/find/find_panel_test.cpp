@@ -84,8 +84,11 @@ TEST_F(FindPanel, BeginsWithWhatIsSelectedInOneLine)
     f.keys("ctrl+f");
     EXPECT_EQ(f.state().find_string.get(), L"a\\.b");
     f.shown.type(".");
-    f.keys("enter ctrl+h");
-    EXPECT_EQ(f.state().find_string.get(), L".") << "the match is not what is looked for";
+    for (const char* keys : { "enter ctrl+h", "escape ctrl+h", "escape f3 ctrl+f" })
+    {
+        f.keys(keys);
+        EXPECT_EQ(f.state().find_string.get(), L".") << "the match is not what is looked for: " << keys;
+    }
 }
 
 TEST_F(FindPanel, LeavesRoomToTypeInAnyWindow)
@@ -282,7 +285,18 @@ TEST_F(FindPanel, ReplacesOnlyWhatIsSelected)
     f.keys("ctrl+f");
     EXPECT_FALSE(f.state().in_selection.get());
 
+    // A word says what to look for, and not where.
+    f.open_marked("b", "«b\nc b»\nb");
+    f.keys("ctrl+h alt+l");
+    f.editor->get_selected_sheet(true)->focus();
+    f.editor->get_selected_sheet(true)->get_view()->mutableSelectionSet() = SelectionSet({ 0, 1 });
+    f.keys("ctrl+h tab");
+    f.shown.type("d");
+    f.click_button("Replace All");
+    EXPECT_EQ(f.marked(), "d|\nc d\nb");
+
     // The area outlasts no find panel, also when another kind of panel follows.
+    tab->focus();
     tab->get_view()->mutableSelectionSet() = SelectionSet({ 0, 4 });
     f.keys("alt+l ctrl+`");
     EXPECT_FALSE(f.state().in_selection.get());

@@ -1,5 +1,7 @@
 """The text commands that the package "Default" has as plugins."""
 
+import sys
+
 import corvane
 from corvane import Region
 from marked_views import *
@@ -228,6 +230,15 @@ def test_a_file_brings_its_indentation(window):
         yield wait(lambda: not view.is_loading())
         settings = view.settings()
         equal((name, (settings.get("tab_size"), settings.get("translate_tabs_to_spaces"))), (name, expected))
+
+
+def test_a_chosen_indentation_stays(window):
+    """Also when the tab comes back with the session, and is loaded with the settings that it had."""
+    view = window.open_file(write_file("chosen", "a\n  b\n  c\n  d\n"))
+    yield wait(lambda: view.settings().get("tab_size") == 2)
+    view.settings().set("tab_size", 8)
+    sys.modules["corvane_packages.Default.detect_indentation"].FollowFiles().on_load(view)
+    equal(view.settings().get("tab_size"), 8)
 
 
 def test_scrolling_leaves_the_caret(window):
