@@ -337,7 +337,7 @@ bool file_writer::copy_into_place()
     const unique_fd source = open_regular_file(temporary_path.c_str(), &size);
     const bool regular = S_ISREG(target_status.st_mode);
     if (source && (!regular || reserve_room(target, size)) && copy_contents(source, target) &&
-        (!regular || ftruncate(target.get(), off_t(size)) == 0) && sync(target) && note_written(target) &&
+        (!regular || ftruncate(target.get(), off_t(size)) == 0) && note_written(target) && sync(target) &&
         target.close())
         return true;
 

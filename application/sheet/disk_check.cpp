@@ -214,6 +214,8 @@ void disk_check::ask(const file_info& now)
 
     const std::string question = owner.get_file_path() + "\n\nHas changed on disk.\nDo you want to reload it?";
     source()->record.passedOver = now;
-    if (NotificationManager::instance()->confirm(question, "Reload"))
-        owner.get_buffer().revert();
+    if (!NotificationManager::instance()->confirm(question, "Reload") || !source())
+        return;
+    source()->record.change = FileRecord::Change::HalfWritten; // so that it takes what is there, as it was asked to
+    owner.get_buffer().revert();
 }

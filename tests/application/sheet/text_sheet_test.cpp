@@ -336,7 +336,9 @@ TEST_F(TextSheet, FollowsChangesOnDiskButReplacesTypingOnlyWhenAllowed)
     EXPECT_THAT(f.dialogs.shown,
                 ElementsAre("question: " + f.files / "a.txt" + "\n\nHas changed on disk.\nDo you want to reload it?"));
 
-    f.files.write("a.txt", "and the fourth");
+    // Also while the other program still has it open.
+    std::fstream writer(f.files / "a.txt");
+    writer << "and the fourth" << std::flush;
     f.dialogs.answers = { "ok" };
     come_back(f, s);
     EXPECT_EQ(s->get_buffer().str(), L"and the fourth");

@@ -129,10 +129,10 @@ bool TextBuffer::save(FileEncoding encoding)
     const std::shared_ptr<BufferSource> target = link.source();
     bool saved = false;
     // The questions and the listeners may have begun another read. Other programs may write until the last moment, and
-    // then the user is asked again.
+    // then the user is asked again, unless there is nothing of theirs to save.
     do
         saved = target && mayOverwriteSource() && writeToSource(*target, encoding);
-    while (target && !saved && saveError_.empty() && mayReplaceContents(*target));
+    while (target && !saved && saveError_.empty() && isEdited() && mayReplaceContents(*target));
     if (!target)
         history.markSaved();
     history.seal();

@@ -73,6 +73,14 @@ std::vector<wstring_view> linesOf(wstring_view text)
     return lines;
 }
 
+std::vector<wstring_view> withoutIndentation(const std::vector<wstring_view>& lines, size_t first, size_t last)
+{
+    std::vector<wstring_view> stripped(lines.begin() + int64_t(first), lines.begin() + int64_t(last));
+    for (wstring_view& line : stripped)
+        line.remove_prefix(std::min(line.find_first_not_of(L" \t"), line.size()));
+    return stripped;
+}
+
 // The indices of a line that both texts have.
 struct CommonLine
 {
@@ -150,12 +158,23 @@ private:
         while (oldEnd > i && freshEnd > j && old[oldEnd - 1] == fresh[freshEnd - 1])
             --oldEnd, --freshEnd;
 
-        while (i < oldEnd && j < freshEnd)
+        // A formatter may have indented them all.
+        const size_t oldStart = i, freshStart = j;
+        for (const CommonLine& line :
+             longestAscending(uniqueLines(withoutIndentation(old, i, oldEnd), withoutIndentation(fresh, j, freshEnd))))
+            replaceUpTo(oldStart + line.old, freshStart + line.fresh);
+        replaceUpTo(oldEnd, freshEnd);
+        pass(oldLine - i, freshLine - j);
+    }
+
+    void replaceUpTo(size_t oldLine, size_t freshLine)
+    {
+        while (i < oldLine && j < freshLine)
         {
             replace(old[i], fresh[j]);
             pass(1, 1);
         }
-        replace(joined(old, i, oldEnd), joined(fresh, j, freshEnd));
+        replace(joined(old, i, oldLine), joined(fresh, j, freshLine));
         pass(oldLine - i, freshLine - j);
     }
 

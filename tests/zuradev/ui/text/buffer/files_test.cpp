@@ -197,6 +197,13 @@ TEST_F(Files, WhatOthersWriteDuringASaveIsOverwrittenOnlyWithConsent)
         EXPECT_EQ(buffer->isDirty(), !consent);
         EXPECT_THAT(questions, ElementsAre(HasSubstr("Has changed on disk")));
     }
+
+    open("old");
+    buffer->addPreSaveCallback(this, [&] { dir.write("file", "foreign"); });
+    questions.clear();
+    EXPECT_FALSE(buffer->save()) << "there is nothing that only the document has";
+    EXPECT_EQ(dir.read("file"), "foreign");
+    EXPECT_THAT(questions, testing::IsEmpty());
 }
 
 TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)

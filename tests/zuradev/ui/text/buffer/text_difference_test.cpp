@@ -75,3 +75,11 @@ TEST(TextDifference, IsSmallWhereLittleHasChanged)
     EXPECT_EQ(changes[1].erased.str(), L"entry");
     EXPECT_EQ(changes[2].old, SelectionRegion(std::ssize(old), std::ssize(old)));
 }
+
+TEST(TextDifference, LeavesTheWordsOfLinesThatAreIndented)
+{
+    const std::wstring old = L"<ul>\n  <li>one</li>\n  <li>two</li>\n</ul>\n",
+                       fresh = L"(\n  <ul>\n    <li>one</li>\n    <li>two</li>\n  </ul>\n)\n";
+    for (const TextChange& change : compareTexts(comparable(old), comparable(fresh)))
+        EXPECT_EQ(change.erased.str(), L"");
+}
