@@ -195,17 +195,19 @@ bool selectMatch(const SP<TextBufferView>& view, SelectionRegion match, unsigned
     return true;
 }
 
+// Letter by letter, unless all that the model has are alike.
 std::wstring withCaseOf(const std::wstring& model, std::wstring text)
 {
-    bool hasUpper = false, hasLower = false;
+    const auto isUpper = [](wchar_t c) { return ascii_lower(c) != c; };
+    const auto isLower = [](wchar_t c) { return ascii_upper(c) != c; };
+    const bool hasUpper = std::ranges::any_of(model, isUpper), hasLower = std::ranges::any_of(model, isLower);
     for (size_t i = 0; i < text.size(); ++i)
     {
-        const bool upper = i < model.size() ? ascii_lower(model[i]) != model[i] : hasUpper && !hasLower;
-        const bool lower = i < model.size() ? ascii_upper(model[i]) != model[i] : hasLower && !hasUpper;
-        if (upper || lower)
-            text[i] = wchar_t(upper ? std::towupper(wint_t(text[i])) : std::towlower(wint_t(text[i])));
-        hasUpper |= upper;
-        hasLower |= lower;
+        const wchar_t like = i < model.size() ? model[i] : L' ';
+        if (hasLower ? isUpper(like) : hasUpper)
+            text[i] = wchar_t(std::towupper(wint_t(text[i])));
+        else if (hasUpper ? isLower(like) : hasLower)
+            text[i] = wchar_t(std::towlower(wint_t(text[i])));
     }
     return text;
 }

@@ -153,6 +153,7 @@ TEST_F(Find, Replaces)
         { "foo Foo FOO f_O|",
           { replaceEach(L"f.o", L"quUx", FIND_REGEX | FIND_PRESERVE_CASE) },
           "quux Quux QUUX quUx|" },
+        { "to_do TO_DO To_do|", { replaceEach(L"to_do", L"not_yet", FIND_PRESERVE_CASE) }, "not_yet NOT_YET Not_yet|" },
     });
     expectEdits({ { "a|", { replaceEach(L"a", L"\t") }, "\t|" } }, "{'translate_tabs_to_spaces': true}");
 }
