@@ -20,10 +20,16 @@ const value& form_of_tabs()
         value_map{ { "buffer_size", {} }, { "selection", {} }, { "translation.x", {} }, { "translation.y", {} } };
     static const value sheets =
         value_array{ value_map{ { "type", {} }, { "buffer", {} }, { "file", {} }, { "settings", view } } };
+    static const value buffer = value_map{ { "file", {} },
+                                           { "contents", {} },
+                                           { "encoding", {} },
+                                           { "encoding_is_chosen", {} },
+                                           { "holds_unread_bytes", {} },
+                                           { "settings", value_map{ { "line_ending", {} } } } };
     static const value form = value_map{
         { "layout", {} },
         { "groups", value_array{ value_map{ { "selected", {} }, { "sheets", sheets }, { "views", sheets } } } },
-        { "buffers", value_array{ value_map{ { "file", {} }, { "contents", {} } } } },
+        { "buffers", value_array{ buffer } },
     };
     return form;
 }
@@ -68,7 +74,10 @@ void settle(value_map* text, const std::string& file, const std::string& project
         return;
     }
     text->erase("file");
-    (*text)["settings"] = value_map{ { "name", "Unsaved: " + display_path(file) } };
+    value_map settings;
+    get_child(*text, "settings", &settings);
+    settings["name"] = "Unsaved: " + display_path(file);
+    (*text)["settings"] = std::move(settings);
 }
 
 } // namespace

@@ -194,7 +194,9 @@ TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
         " 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {}}");
     const value tabs = parsed("{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups':"
                               " [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
-                              place + "}}]}], 'buffers': [{'file': 'a', 'contents': 'abc', 'file_folder': '~/repo'}]}");
+                              place +
+                              "}}]}], 'buffers': [{'file': 'a', 'contents': 'abc', 'settings': {}, 'file_folder':"
+                              " '~/repo'}]}");
     workspace_list list;
     const auto read_from = [&](const std::string& folder) {
         value workspace, project;
@@ -212,6 +214,26 @@ TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
     std::filesystem::rename(home / "repo", home / "moved");
     EXPECT_EQ(read_from("moved"), all);
     EXPECT_THAT(dialogs.shown, testing::IsEmpty());
+}
+
+TEST_F(Projects, KeepTheFormOfAFileWhenTheyMoveToAnotherComputer)
+{
+    const std::string project = home.write("p.corvane-project", "{}");
+    const std::string file = home.write("latin.txt", "caf\xE9\r\n");
+    start();
+    windows().open_project(project);
+    editor().open_file(file, FileEncoding::Undefined, -1, 0);
+    finish_work();
+    run("insert {'characters': 'new '}");
+    run("close_project");
+    std::filesystem::remove_all(data_path("Workspaces"));
+
+    windows().open_project(project);
+    finish_work();
+    dialogs.answers = { "ok" };
+    run("save");
+    EXPECT_EQ(home.read("latin.txt"), "new caf\xE9\r\n");
+    EXPECT_THAT(dialogs.shown.back(), HasSubstr("Do you want to overwrite it?"));
 }
 
 TEST_F(Projects, TakeALongWorkspaceOnlyFromTheUsersEditor)
