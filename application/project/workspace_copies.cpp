@@ -1,6 +1,7 @@
 #include "application/project/workspace_copies.h"
 
 #include "application/project/damaged_file.h"
+#include "application/project/project_file.h"
 #include "base/app_paths.h"
 #include "base/directory_scan.h"
 #include "base/file.h"
@@ -23,12 +24,29 @@ std::string copies_folder()
     return get_data_path() + "/Workspaces";
 }
 
-// Their names are that of the project, as by workspace_version, and their own version. Either may be "*".
+// One for all paths that lead to the project.
+std::string name_of_project(const std::string& path)
+{
+    const std::string folder = convert_from_native_path(project_folder(path));
+    return workspace_version(make_full_path(folder, leaf_name(path)));
+}
+
+// Their names are that of the project and their own version. Either may be "*".
 std::vector<file_info> list_copies(const std::string& project, const std::string& version, memory_arena* arena)
 {
     std::vector<file_info> copies;
     if (!get_data_path().empty())
         scan_dir(copies_folder(), project + '-' + version + copy_extension, false, nullptr, nullptr, &copies, arena);
+    return copies;
+}
+
+// Some are named by the path itself, although it leads through a link.
+std::vector<file_info> list_copies_of(const std::string& project_path, memory_arena* arena)
+{
+    const std::string name = name_of_project(project_path), by_path = workspace_version(project_path);
+    std::vector<file_info> copies = list_copies(name, "*", arena);
+    if (by_path != name)
+        std::ranges::copy(list_copies(by_path, "*", arena), std::back_inserter(copies));
     return copies;
 }
 
@@ -86,7 +104,7 @@ bool keep_workspace_copy(const std::string& project_path, const_substring text, 
         return true;
     create_private_dir(copies_folder().c_str());
     const std::string path =
-        copies_folder() + '/' + workspace_version(project_path) + '-' + workspace_version(text) + copy_extension;
+        copies_folder() + '/' + name_of_project(project_path) + '-' + workspace_version(text) + copy_extension;
     if (write_private_file(path.c_str(), text.data(), text.size(), reason))
         return true;
     *reason = path + ": " + *reason;
@@ -96,7 +114,7 @@ bool keep_workspace_copy(const std::string& project_path, const_substring text, 
 void drop_workspace_copies(const std::string& project_path, const std::string& versions, const std::string& kept)
 {
     memory_arena arena(4096);
-    for (const file_info& copy : list_copies(workspace_version(project_path), "*", &arena))
+    for (const file_info& copy : list_copies_of(project_path, &arena))
         if (const std::string version = version_of(copy);
             versions.find(version) != std::string::npos && kept.find(version) == std::string::npos)
             delete_file(copy.name.str().c_str());
@@ -105,7 +123,7 @@ void drop_workspace_copies(const std::string& project_path, const std::string& v
 workspace_copies read_workspace_copies(const std::string& project_path)
 {
     memory_arena arena(4096);
-    std::vector<file_info> files = list_copies(workspace_version(project_path), "*", &arena);
+    std::vector<file_info> files = list_copies_of(project_path, &arena);
     std::ranges::sort(files, std::greater(), &file_info::mtime);
     workspace_copies copies;
     for (const file_info& file : files)

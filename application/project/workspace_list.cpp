@@ -230,6 +230,12 @@ void workspace_list::adopt_folder(const std::string& project_path)
     state.folder_id = folder_id(project_path);
 }
 
+bool workspace_list::leads_to(const std::string& path, const std::string& open_project) const
+{
+    return path == open_project ||
+           (leaf_name(path) == leaf_name(open_project) && project_folder(path) == known(open_project).folder);
+}
+
 bool workspace_list::is_elsewhere(const std::string& project_path) const
 {
     const known_workspace state = known(project_path);

@@ -31,6 +31,8 @@ public:
     void set_known(const std::string& project_path, const known_workspace& state);
     // Takes the folder that the path leads to now for the project's own.
     void adopt_folder(const std::string& project_path);
+    // Whether the path leads to the open project. It may lead through a link.
+    bool leads_to(const std::string& path, const std::string& open_project) const;
     // Whether a link has put another folder in the place of the project's own. There may be a project of the same name.
     bool is_elsewhere(const std::string& project_path) const;
 

@@ -147,7 +147,7 @@ window* window_list::find_window(px_window_t* native) const
 edit_window* window_list::find_window_for_project(const std::string& project_path) const
 {
     for (edit_window* editor : editors())
-        if (editor->project_file_name() == project_path)
+        if (workspaces_.leads_to(project_path, editor->project_file_name()))
             return editor;
     return nullptr;
 }

@@ -226,8 +226,8 @@ void window_project::save_workspace_as()
 
     // What is in the workspace of a project that this one replaces is not known here.
     workspace_list& workspaces = owner.services().windows->workspaces();
-    if (path != project_file_name)
-        workspaces.set_known(path, {});
+    const bool is_same = workspaces.leads_to(path, project_file_name);
+    workspaces.set_known(path, is_same ? workspaces.known(project_file_name) : known_workspace());
     workspaces.adopt_folder(path);
     set_file(path);
     stored_data = project_data = std::move(data);
@@ -240,7 +240,7 @@ void window_project::save_workspace_as()
 
 void window_project::switch_workspace(const std::string& name)
 {
-    if (name == project_file_name)
+    if (owner.services().windows->workspaces().leads_to(name, project_file_name))
         return;
     const SP<control> keep = &owner;
 

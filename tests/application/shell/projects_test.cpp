@@ -1,3 +1,4 @@
+#include "application/project/workspace_copies.h"
 #include "application/sheet/text_sheet.h"
 #include "application/window/window_folders.h"
 #include "base/path.h"
@@ -112,6 +113,38 @@ TEST_F(Projects, KeepTheirUnsavedTextsWhateverHappensToTheWorkspace)
     windows().open_project(one);
     finish_work();
     EXPECT_THAT(texts(), UnorderedElementsAre("theirs", "first", "second"));
+}
+
+TEST_F(Projects, HaveOneWindowAndOneCopyForAllPathsThatLeadToThem)
+{
+    namespace fs = std::filesystem;
+    const std::string real = home.write("real/p.corvane-project", "{}"), linked = home / "link/p.corvane-project";
+    fs::create_directory_symlink("real", home / "link");
+    start();
+    windows().open_project(linked);
+    run("new_file");
+    run("insert {'characters': 'precious'}");
+    windows().open_project(real);
+    windows().handle_command_line({ .projects = { real } }, nullptr, nullptr);
+    finish_work();
+    EXPECT_EQ(windows().editors().size(), 1);
+    EXPECT_EQ(editor().project_file_name(), linked);
+
+    for (const std::string& path : { real, linked })
+    {
+        run("close_project");
+        fs::remove(home / "real/p.corvane-workspace");
+        windows().open_project(path);
+        finish_work();
+        EXPECT_EQ(tabs(), "[untitled*]") << path;
+    }
+    run("close_project");
+    fs::remove(home / "real/p.corvane-workspace");
+    const fs::path copy = fs::directory_iterator(data_path("Workspaces"))->path();
+    fs::rename(copy, copy.parent_path() / (workspace_version(linked) + copy.filename().string().substr(32)));
+    windows().open_project(linked);
+    finish_work();
+    EXPECT_EQ(tabs(), "[untitled*]");
 }
 
 TEST_F(Projects, KeepTheirWorkspaceInTheDataFolderWhereItHasNoOtherPlace)
