@@ -76,10 +76,9 @@ bool load(const std::string& path, value* workspace, std::string* version)
     error failure{ .operation = "parse workspace" };
     if (parse_value(text, path, workspace, &failure))
     {
-        const bool is_known = has_known_documents(*workspace);
-        if (is_known && (is_own_workspace(*version) || !has_too_many_tabs(*workspace)))
+        if (has_known_documents(*workspace))
             return true;
-        failure.message = is_known ? "Too many tabs" : "Unknown form";
+        failure.message = "Unknown form";
         failure.add_context(path, -1, -1);
     }
     keep_aside(path, "damaged", failure.format());
@@ -186,7 +185,14 @@ bool workspace_list::read_workspace(const std::string& project_path, value* work
         split(project_path, path, workspace, project, &version);
 
     if (!is_own_workspace(version))
+    {
+        if (has_too_many_tabs(*workspace))
+        {
+            keep_aside(path, "damaged", "Unable to read workspace " + path + ": Too many tabs");
+            return false;
+        }
         *workspace = list_of_tabs(*workspace, project_path, copies.texts);
+    }
     // Whoever deletes a workspace starts afresh, but is to lose no text.
     if (workspace->as_map().empty() && (!has_place || !copies.texts.empty()))
         *workspace = copies.newest;

@@ -288,9 +288,15 @@ TEST_F(Projects, TakeALongWorkspaceOnlyFromTheUsersEditor)
     std::string buffers = "{}";
     for (int i = 0; i < 3000; i++)
         buffers += ", {}";
-    home.write("p.corvane-workspace", "{\"buffers\": [" + buffers + "]}");
-    EXPECT_FALSE(list.read_workspace(project, &workspace, &data));
-    EXPECT_THAT(dialogs.shown.back(), HasSubstr("Too many tabs"));
+    const std::string tabs = "{\"layout\": {}, \"buffers\": [" + buffers + "]}";
+    // Some project files hold their workspace.
+    for (const char* file : { "p.corvane-workspace", "p.corvane-project" })
+    {
+        home.write(file, tabs);
+        EXPECT_FALSE(list.read_workspace(project, &workspace, &data)) << file;
+        EXPECT_THAT(dialogs.shown.back(), HasSubstr("Too many tabs"));
+    }
+    EXPECT_TRUE(list.read_workspace(project, &workspace, &data));
 }
 
 TEST_F(Projects, BringNobodyElsesTextsIntoTheUsersFiles)
