@@ -14,6 +14,10 @@ constexpr size_t arena_block_size = 16 * 1024;
 
 // For each letter. It outweighs the number and the places of the words, but no gap between the letters.
 constexpr int project_cost = 16;
+// From here on in a word, the letters outweigh some gaps too. Each blank in "Toggle Word Wrap" is one, and a project's
+// "wordwrap" has none.
+constexpr int long_word = 5;
+constexpr int long_word_cost = 48;
 
 const_substring describe_key(const binding_map* map, const std::string& command, memory_arena* arena)
 {
@@ -30,9 +34,16 @@ filter_entry make_entry(const command_t& entry, memory_arena* arena)
     filter_entry made = make_filter_entry(entry.caption, arena, true);
     if (!entry.is_of_project)
         return made;
-    std::string cost = made.cost.str();
-    for (char& c : cost)
-        c = char(std::min<int>(int8_t(c) + project_cost, INT8_MAX));
+    // In lower case, "WordWrap" is one word.
+    string_buffer cost;
+    build_cost_string(made.filter_text, &cost);
+    int letters = 0;
+    for (size_t i = 0; i < cost.size(); ++i)
+    {
+        letters = made.filter_text[i] == ' ' ? 0 : letters + 1;
+        const int more = letters >= long_word ? long_word_cost : project_cost;
+        cost.data()[i] = char(std::min<int>(int8_t(cost.data()[i]) + more, INT8_MAX));
+    }
     made.cost = dupstr(cost, arena);
     return made;
 }

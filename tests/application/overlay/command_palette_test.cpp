@@ -110,6 +110,7 @@ TEST_F(CommandPalette, OffersAProjectsBuildsBehindTheEditorsCommands)
     overlay_fixture f({ "C++" });
     f.services.write("User/Mine.corvane-commands", R"([{ "caption": "View: Toggle Word Wrap", "command": "select_all" },
         { "caption": "Reopen with Encoding: Central European", "command": "select_all" },
+        { "caption": "View: Toggle Status Bar", "command": "select_all" },
         { "caption": "View: Toggle Build Run", "command": "select_all" }])");
     const installed_loader loader(f.services);
     const auto first_for = [&](const std::string& text) {
@@ -122,12 +123,16 @@ TEST_F(CommandPalette, OffersAProjectsBuildsBehindTheEditorsCommands)
     EXPECT_EQ(first_for("buildrun"), "[Build: Run]");
 
     const std::string project = f.files.write("p.corvane-project", R"({"build_systems": [{"name": "Own",
-        "variants": [{"name": "run"}, {"name": "Word Wrap"}, {"name": "Clean"}]}]})");
+        "variants": [{"name": "run"}, {"name": "Word Wrap"}, {"name": "wordwrap"}, {"name": "StatusBar"},
+        {"name": "Clean"}, {"name": "Test"}]}]})");
     f.editor->project().switch_workspace(project);
     f.editor->builds().set_build_system("Own");
     EXPECT_EQ(first_for("build run"), "[View: Toggle Build Run]");
     EXPECT_EQ(first_for("word wrap"), "[View: Toggle Word Wrap]");
-    EXPECT_EQ(first_for("clean"), "[Build: Clean]"); // and not some letters here and there
+    EXPECT_EQ(first_for("status bar"), "[View: Toggle Status Bar]");
+    // And not some letters here and there.
+    EXPECT_EQ(first_for("clean"), "[Build: Clean]");
+    EXPECT_EQ(first_for("test"), "[Build: Test]");
 }
 
 TEST(CommandLoader, FollowsTheFilesAndLeavesOutWhatIsBroken)
