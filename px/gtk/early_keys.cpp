@@ -217,10 +217,12 @@ void take_input(GdkEvent* event)
 {
     // A window gets the focus at once, since keys wait for that, and has it until the last key that was meant for it.
     const bool is_focused = event->type == GDK_FOCUS_CHANGE && event->focus_change.in;
-    if (is_focused)
-        std::erase_if(g_early, [=](const early_input& early) {
-            return early.event && early.event->type == GDK_FOCUS_CHANGE && early.event->any.window == event->any.window;
-        });
+    const auto is_its_loss = [=](const early_input& early) {
+        return early.event && early.event->type == GDK_FOCUS_CHANGE && early.event->any.window == event->any.window;
+    };
+    if (is_focused && std::erase_if(g_early, is_its_loss) > 0)
+        if (px_window_t* const window = window_of(event->any.window))
+            window->focused = false; // so that it hears of the focus
     if (is_focused || work_hold::active())
         return deliver_to_gtk(event);
     take({ event_ptr(gdk_event_copy(event)), nullptr });

@@ -388,6 +388,19 @@ TEST_F(Keyboard, KeysBehindSlowWorkReachTheWindowThatHadTheFocus)
     EXPECT_THAT(other.log, ElementsAre("down d", "down e", "down g"));
 }
 
+TEST_F(Keyboard, WhoeverComesBackWhileKeysWaitIsInTheirWindow)
+{
+    recording_window other;
+    other.show();
+    window->show();
+    const px_awaited_work work(&text, [] {});
+    xdotool("key a windowfocus " + other.id());
+    EXPECT_TRUE(run_until([&] { return get_current_window() == other; }));
+    xdotool("windowfocus " + window->id());
+    EXPECT_TRUE(run_until([&] { return get_current_window() == *window; }));
+    EXPECT_EQ(window->events_of(px_event_type::focus_gained).size(), 1u);
+}
+
 TEST_F(Keyboard, KeysTypedAheadReachAWindowThatIsDeniedTheFocus)
 {
     recording_window next;
