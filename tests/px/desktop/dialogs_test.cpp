@@ -104,6 +104,7 @@ protected:
     void TearDown() override
     {
         EXPECT_TRUE(run_until([&] { return !is_pressing(); }));
+        run_for(500ms); // or the first keys of the next test would be typed on, and answer nothing
         desktop_test::TearDown();
     }
 
@@ -545,7 +546,7 @@ TEST_F(Dialogs, TheNextKeyWaitsForAllThatFollowsFromAnAnswer)
         return true;
     };
     window.show();
-    press("sleep 0.6 key --delay 0 ctrl+q Return ctrl+d ctrl+q Return ctrl+d ctrl+q Return ctrl+d");
+    press("key --delay 0 ctrl+q Return ctrl+d ctrl+q Return ctrl+d ctrl+q Return ctrl+d");
     EXPECT_TRUE(run_until([&] { return unfinished_at_next_key.size() == 3; }));
     EXPECT_THAT(unfinished_at_next_key, ElementsAre(0, 0, 0));
 }

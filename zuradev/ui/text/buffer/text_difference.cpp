@@ -162,14 +162,18 @@ private:
         const size_t oldStart = i, freshStart = j;
         for (const CommonLine& line :
              longestAscending(uniqueLines(withoutIndentation(old, i, oldEnd), withoutIndentation(fresh, j, freshEnd))))
+        {
             replaceUpTo(oldStart + line.old, freshStart + line.fresh);
+            replaceUpTo(i + 1, j + 1);
+        }
         replaceUpTo(oldEnd, freshEnd);
         pass(oldLine - i, freshLine - j);
     }
 
+    // Line by line, and what is left as a whole, since a line may have been broken into several.
     void replaceUpTo(size_t oldLine, size_t freshLine)
     {
-        while (i < oldLine && j < freshLine)
+        while (i + 1 < oldLine && j + 1 < freshLine)
         {
             replace(old[i], fresh[j]);
             pass(1, 1);

@@ -76,10 +76,15 @@ TEST(TextDifference, IsSmallWhereLittleHasChanged)
     EXPECT_EQ(changes[2].old, SelectionRegion(std::ssize(old), std::ssize(old)));
 }
 
-TEST(TextDifference, LeavesTheWordsOfLinesThatAreIndented)
+TEST(TextDifference, LeavesTheWordsWhereAFormatterHasBeen)
 {
-    const std::wstring old = L"<ul>\n  <li>one</li>\n  <li>two</li>\n</ul>\n",
-                       fresh = L"(\n  <ul>\n    <li>one</li>\n    <li>two</li>\n  </ul>\n)\n";
-    for (const TextChange& change : compareTexts(comparable(old), comparable(fresh)))
-        EXPECT_EQ(change.erased.str(), L"");
+    const std::pair<std::wstring, std::wstring> cases[] = {
+        { L"<ul>\n  <li>one</li>\n  <li>two</li>\n</ul>\n",
+          L"(\n  <ul>\n    <li>one</li>\n    <li>two</li>\n  </ul>\n)\n" },
+        { L"a\ncall(one,two);\nb\n", L"a\ncall(one,\n     two);\nb\n" },
+        { L"{\nindented();\n}\n", L"{\n  indented();\n  next();\n}\n" },
+    };
+    for (const auto& [old, fresh] : cases)
+        for (const TextChange& change : compareTexts(comparable(old), comparable(fresh)))
+            EXPECT_EQ(change.erased.str(), L"");
 }
