@@ -479,7 +479,7 @@ TEST_F(Dialogs, WhatWaitsForATextIsNoAnswer)
     user_does({ keys("Escape") });
     EXPECT_FALSE(px_show_message_ok_cancel(window, "Has changed on disk.", "", "Reload"));
     text.is_read = true;
-    press("key d");
+    xdotool("key d");
     EXPECT_TRUE(run_until([&] { return std::ranges::count(window.log, "down d") == 1; }));
     EXPECT_THAT(presses(window.log), ElementsAre("down d"));
     window.input_client = nullptr;
