@@ -23,7 +23,6 @@ const value& form_of_tabs()
     static const value buffer = value_map{ { "file", {} },
                                            { "contents", {} },
                                            { "encoding", {} },
-                                           { "encoding_is_chosen", {} },
                                            { "holds_unread_bytes", {} },
                                            { "settings", value_map{ { "line_ending", {} } } } };
     static const value form = value_map{

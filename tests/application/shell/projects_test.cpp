@@ -223,8 +223,8 @@ TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
         " [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
         place +
         ", 'zoom_level': 9.0, 'settings': {'default_dir': '/'}}}]}], 'buffers': [{'file': 'a', 'contents':"
-        " 'abc', 'file_size': 3, 'file_write_time': 1, 'file_is_gone': true, 'settings': {'scratch': true}}],"
-        " 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {}}");
+        " 'abc', 'file_size': 3, 'file_write_time': 1, 'file_is_gone': true, 'encoding_is_chosen': true, 'settings':"
+        " {'scratch': true}}], 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {}}");
     const value tabs = parsed("{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups':"
                               " [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
                               place +
