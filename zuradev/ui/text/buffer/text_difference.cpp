@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/buffer/text_difference.h"
 
 #include <algorithm>
+#include <cwctype>
 #include <unordered_map>
 
 namespace
@@ -62,33 +63,50 @@ int64_t commonEnd(const TextToCompare& old, const TextToCompare& fresh, int64_t 
     return rest == start || longer.substr({ rest - 1, rest }) == L"\n" ? most : lines;
 }
 
-std::vector<wstring_view> linesOf(wstring_view text)
+// A line, or else a word or sign with the blanks before it.
+struct Piece
 {
-    std::vector<wstring_view> lines;
+    wstring_view text;
+    wstring_view key; // what tells it from others
+};
+using Pieces = std::vector<Piece>;
+
+Pieces linesOf(wstring_view text)
+{
+    Pieces lines;
     while (!text.empty())
     {
-        lines.push_back(text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1));
-        text.remove_prefix(lines.back().size());
+        const wstring_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+        lines.push_back({ line, line });
+        text.remove_prefix(line.size());
     }
     return lines;
 }
 
-std::vector<wstring_view> withoutIndentation(const std::vector<wstring_view>& lines, size_t first, size_t last)
+// A formatter may put any blanks between them.
+Pieces wordsOf(wstring_view text)
 {
-    std::vector<wstring_view> stripped(lines.begin() + int64_t(first), lines.begin() + int64_t(last));
-    for (wstring_view& line : stripped)
-        line.remove_prefix(std::min(line.find_first_not_of(L" \t"), line.size()));
-    return stripped;
+    const auto isOfWord = [](wchar_t c) { return c == '_' || std::iswalnum(wint_t(c)); };
+    Pieces words;
+    while (!text.empty())
+    {
+        const size_t start = std::min(text.find_first_not_of(L" \t\n"), text.size());
+        const auto wordEnd = std::find_if_not(text.begin() + int64_t(start), text.end(), isOfWord);
+        const size_t end = std::min(std::max(size_t(wordEnd - text.begin()), start + 1), text.size());
+        words.push_back({ text.substr(0, end), text.substr(start, end - start) });
+        text.remove_prefix(end);
+    }
+    return words;
 }
 
-// The indices of a line that both texts have.
-struct CommonLine
+// The indices of a piece that both texts have.
+struct CommonPiece
 {
     size_t old, fresh;
 };
 
-// The lines that occur just once in both, in the order of the new text.
-std::vector<CommonLine> uniqueLines(const std::vector<wstring_view>& old, const std::vector<wstring_view>& fresh)
+// Those that occur just once in both, in the order of the new text.
+std::vector<CommonPiece> uniquePieces(const Pieces& old, const Pieces& fresh)
 {
     struct Occurrences
     {
@@ -98,17 +116,17 @@ std::vector<CommonLine> uniqueLines(const std::vector<wstring_view>& old, const 
     std::unordered_map<wstring_view, Occurrences> known;
     for (size_t i = 0; i < old.size(); ++i)
     {
-        Occurrences& line = known[old[i]];
-        line.index = i;
-        ++line.inOld;
+        Occurrences& piece = known[old[i].key];
+        piece.index = i;
+        ++piece.inOld;
     }
-    for (wstring_view line : fresh)
-        if (const auto found = known.find(line); found != known.end())
+    for (const Piece& piece : fresh)
+        if (const auto found = known.find(piece.key); found != known.end())
             ++found->second.inFresh;
 
-    std::vector<CommonLine> unique;
+    std::vector<CommonPiece> unique;
     for (size_t i = 0; i < fresh.size(); ++i)
-        if (const auto found = known.find(fresh[i]);
+        if (const auto found = known.find(fresh[i].key);
             found != known.end() && found->second.inOld == 1 && found->second.inFresh == 1)
             unique.push_back({ found->second.index, i });
     return unique;
@@ -116,83 +134,91 @@ std::vector<CommonLine> uniqueLines(const std::vector<wstring_view>& old, const 
 
 // As many of them as can be kept in the order of both texts. Each goes onto the first pile whose top does not come
 // before it, and then leads back to the top of the pile before.
-std::vector<CommonLine> longestAscending(const std::vector<CommonLine>& lines)
+std::vector<CommonPiece> longestAscending(const std::vector<CommonPiece>& pieces)
 {
-    std::vector<size_t> tops, previous(lines.size());
-    for (size_t i = 0; i < lines.size(); ++i)
+    std::vector<size_t> tops, previous(pieces.size());
+    for (size_t i = 0; i < pieces.size(); ++i)
     {
-        const auto pile = std::ranges::lower_bound(tops, lines[i].old, {}, [&](size_t top) { return lines[top].old; });
+        const auto pile =
+            std::ranges::lower_bound(tops, pieces[i].old, {}, [&](size_t top) { return pieces[top].old; });
         previous[i] = pile == tops.begin() ? i : pile[-1];
         pile == tops.end() ? tops.push_back(i) : void(*pile = i);
     }
-    std::vector<CommonLine> kept(tops.size());
-    size_t line = tops.empty() ? 0 : tops.back();
-    for (auto place = kept.rbegin(); place != kept.rend(); ++place, line = previous[line])
-        *place = lines[line];
+    std::vector<CommonPiece> kept(tops.size());
+    size_t piece = tops.empty() ? 0 : tops.back();
+    for (auto place = kept.rbegin(); place != kept.rend(); ++place, piece = previous[piece])
+        *place = pieces[piece];
     return kept;
 }
 
 // Walks through both texts and notes what it has to replace.
-class LineComparison
+class Comparison
 {
 public:
-    LineComparison(wstring_view oldText, wstring_view freshText, int64_t oldStart, int64_t freshStart,
-                   std::vector<TextChange>& out)
-        : old(linesOf(oldText)), fresh(linesOf(freshText)), oldAt(oldStart), freshAt(freshStart), out(out)
+    Comparison(Pieces oldPieces, Pieces freshPieces, int64_t oldStart, int64_t freshStart, std::vector<TextChange>& out)
+        : old(std::move(oldPieces)), fresh(std::move(freshPieces)), oldAt(oldStart), freshAt(freshStart), out(out)
     {}
 
-    void run()
+    void compareLines()
     {
-        for (const CommonLine& line : longestAscending(uniqueLines(old, fresh)))
-            goOnTo(line.old, line.fresh);
-        goOnTo(old.size(), fresh.size());
+        run([this](size_t oldEnd, size_t freshEnd) {
+            const wstring_view a = joined(old, i, oldEnd), b = joined(fresh, j, freshEnd);
+            if (a.size() + b.size() <= longestInWords)
+                return Comparison(wordsOf(a), wordsOf(b), oldAt, freshAt, out).compareWords();
+            while (i + 1 < oldEnd && j + 1 < freshEnd)
+                passPair();
+            replace(joined(old, i, oldEnd), joined(fresh, j, freshEnd));
+        });
+    }
+
+    void compareWords()
+    {
+        run([this](size_t oldEnd, size_t freshEnd) { replace(joined(old, i, oldEnd), joined(fresh, j, freshEnd)); });
     }
 
 private:
-    // Between here and there no line is known to be common, but those next to the known ones may be.
-    void goOnTo(size_t oldLine, size_t freshLine)
+    static constexpr size_t longestInWords = 256 * 1024;
+
+    template <class CompareRest>
+    void run(const CompareRest& compareRest)
     {
-        while (i < oldLine && j < freshLine && old[i] == fresh[j])
-            pass(1, 1);
-        size_t oldEnd = oldLine, freshEnd = freshLine;
-        while (oldEnd > i && freshEnd > j && old[oldEnd - 1] == fresh[freshEnd - 1])
+        for (const CommonPiece& piece : longestAscending(uniquePieces(old, fresh)))
+            goOnTo(piece.old, piece.fresh, compareRest);
+        goOnTo(old.size(), fresh.size(), compareRest);
+    }
+
+    // Between here and there no piece is known to be common, but those next to the known ones may be.
+    template <class CompareRest>
+    void goOnTo(size_t oldNext, size_t freshNext, const CompareRest& compareRest)
+    {
+        while (i < oldNext && j < freshNext && old[i].key == fresh[j].key)
+            passPair();
+        size_t oldEnd = oldNext, freshEnd = freshNext;
+        while (oldEnd > i && freshEnd > j && old[oldEnd - 1].key == fresh[freshEnd - 1].key)
             --oldEnd, --freshEnd;
-
-        // A formatter may have indented them all.
-        const size_t oldStart = i, freshStart = j;
-        for (const CommonLine& line :
-             longestAscending(uniqueLines(withoutIndentation(old, i, oldEnd), withoutIndentation(fresh, j, freshEnd))))
-        {
-            replaceUpTo(oldStart + line.old, freshStart + line.fresh);
-            replaceUpTo(i + 1, j + 1);
-        }
-        replaceUpTo(oldEnd, freshEnd);
-        pass(oldLine - i, freshLine - j);
+        compareRest(oldEnd, freshEnd);
+        pass(oldEnd - i, freshEnd - j);
+        while (i < oldNext)
+            passPair();
     }
 
-    // Line by line, and what is left as a whole, since a line may have been broken into several.
-    void replaceUpTo(size_t oldLine, size_t freshLine)
+    void passPair()
     {
-        while (i + 1 < oldLine && j + 1 < freshLine)
-        {
-            replace(old[i], fresh[j]);
-            pass(1, 1);
-        }
-        replace(joined(old, i, oldLine), joined(fresh, j, freshLine));
-        pass(oldLine - i, freshLine - j);
+        replace(old[i].text, fresh[j].text);
+        pass(1, 1);
     }
 
-    void pass(size_t oldLines, size_t freshLines)
+    void pass(size_t oldPieces, size_t freshPieces)
     {
-        for (; oldLines > 0; --oldLines)
-            oldAt += std::ssize(old[i++]);
-        for (; freshLines > 0; --freshLines)
-            freshAt += std::ssize(fresh[j++]);
+        for (; oldPieces > 0; --oldPieces)
+            oldAt += std::ssize(old[i++].text);
+        for (; freshPieces > 0; --freshPieces)
+            freshAt += std::ssize(fresh[j++].text);
     }
 
-    static wstring_view joined(const std::vector<wstring_view>& lines, size_t first, size_t last)
+    static wstring_view joined(const Pieces& pieces, size_t first, size_t last)
     {
-        return first == last ? wstring_view() : wstring_view(lines[first].data(), lines[last - 1].end());
+        return first == last ? wstring_view() : wstring_view(pieces[first].text.data(), pieces[last - 1].text.end());
     }
 
     // Both stand here. What they begin and end with alike stays.
@@ -210,7 +236,7 @@ private:
         out.push_back({ { from, from + std::ssize(a) }, { to, to + std::ssize(b) }, CompactCharacterBuffer(a) });
     }
 
-    const std::vector<wstring_view> old, fresh;
+    const Pieces old, fresh;
     size_t i = 0, j = 0;
     int64_t oldAt, freshAt;
     std::vector<TextChange>& out;
@@ -230,7 +256,8 @@ std::vector<TextChange> compareTexts(const TextToCompare& old, const TextToCompa
     for (int64_t at = start; at < std::max(old.size, fresh.size) - end; at += stretchLength)
     {
         const SelectionRegion a = stretchFrom(old, at), b = stretchFrom(fresh, at);
-        LineComparison(gather(old, a), gather(fresh, b), a.a, b.a, changes).run();
+        const std::wstring oldText = gather(old, a), freshText = gather(fresh, b);
+        Comparison(linesOf(oldText), linesOf(freshText), a.a, b.a, changes).compareLines();
     }
     return changes;
 }

@@ -22,6 +22,6 @@ struct TextToCompare
     std::function<std::wstring(SelectionRegion)> substr;
 };
 
-// The changes in text order. Lines that both texts have stay whole, and a changed line is compared with the one that
-// stood in its place.
+// The changes in text order. Lines that both texts have stay whole, and so do words in between, whatever blanks are
+// around them.
 std::vector<TextChange> compareTexts(const TextToCompare& old, const TextToCompare& fresh);

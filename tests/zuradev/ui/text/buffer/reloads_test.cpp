@@ -227,7 +227,7 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         { "one\ntwo\n", "one\n2\n", { 2, 6 }, { 2, 5 }, 0, 0 },
         { "a1\na2\n", "a1\na15\na2\n", { 4 }, { 8 }, 3, 7 },
         { "x\na\ny\n", "x\ny\n", { 3, 5 }, { 2, 3 }, 4, 2 },
-        { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 10, 14 }, 5, 7 },
+        { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 12, 14 }, 5, 7 },
     };
     for (auto& c : cases)
     {

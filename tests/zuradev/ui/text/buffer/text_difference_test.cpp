@@ -83,6 +83,8 @@ TEST(TextDifference, LeavesTheWordsWhereAFormatterHasBeen)
           L"(\n  <ul>\n    <li>one</li>\n    <li>two</li>\n  </ul>\n)\n" },
         { L"a\ncall(one,two);\nb\n", L"a\ncall(one,\n     two);\nb\n" },
         { L"{\nindented();\n}\n", L"{\n  indented();\n  next();\n}\n" },
+        { L"if(a)return 1;\nint y=2;\n", L"if (a) return 1;\nint y = 2;\n" },
+        { L"import os\nprint(1,2)", L"import os\n\nprint(1, 2)\n" },
     };
     for (const auto& [old, fresh] : cases)
         for (const TextChange& change : compareTexts(comparable(old), comparable(fresh)))
