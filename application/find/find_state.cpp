@@ -119,7 +119,6 @@ void find_state::set_current_view(SP<TextBufferView> next, bool panel_open)
             view->buffer()->clearCallbacksByTag(this);
         view = std::move(next);
         added_last = {};
-        selected_match.clear();
         if (view)
         {
             view->buffer()->addModifiedCallback(this, [this] { document_changed(); });
@@ -158,7 +157,10 @@ void find_state::in_selection_changed()
 
 void find_state::renew_area()
 {
-    if (in_selection.get() && view->selectionSet() != selected_match && !selected_text(view))
+    if (!in_selection.get())
+        return;
+    const SelectionSet& selected = view->selectionSet();
+    if (selected.empty() || (!is_match(view, selected.back()) && !selected_text(view)))
         in_selection_changed();
 }
 
@@ -184,8 +186,6 @@ void find_state::update_highlights()
 // A match that the panel has found is drawn in colours of its own.
 void find_state::report(bool found)
 {
-    if (view && found)
-        selected_match = view->selectionSet();
     if (!view || !find_panel_open)
         return;
     view->findResult = found;
@@ -226,14 +226,22 @@ void find_state::share_find_string() const
         px_copy_to_clipboard(px_clipboard_t::find, to_utf8(find_string));
 }
 
+bool find_state::is_match(const SP<TextBufferView>& from, SelectionRegion region) const
+{
+    const SelectionRegion found = findSelectionRegionFrom(from, SelectionSet(region), find_string.get(), region.begin(),
+                                                          true, flags() & ~FIND_REVERSE);
+    return !region.empty() && found.begin() == region.begin() && found.end() == region.end();
+}
+
 // What a regular expression has found is not what somebody looks for.
 std::optional<SelectionRegion> find_state::selected_text(const SP<TextBufferView>& from) const
 {
-    const SelectionSet& selected = from->selectionSet();
-    const bool is_within_line =
-        !selected.empty() && !selected.back().empty() && from->buffer()->countNewlines(selected.back()) == 0;
-    const bool is_match = regex.get() && from == view && selected == selected_match;
-    return is_within_line && !is_match ? text_under_caret(from) : std::nullopt;
+    if (from->selectionSet().empty())
+        return std::nullopt;
+    const SelectionRegion selected = from->selectionSet().back();
+    if (selected.empty() || from->buffer()->countNewlines(selected) > 0 || (regex.get() && is_match(from, selected)))
+        return std::nullopt;
+    return text_under_caret(from);
 }
 
 bool find_state::take_selected_text(const SP<TextBufferView>& from)

@@ -78,6 +78,7 @@ private:
     unsigned step_flags(bool previous) const;
     void report(bool found);
     std::optional<SelectionRegion> slurp();
+    bool is_match(const SP<TextBufferView>& from, SelectionRegion region) const;
     std::optional<SelectionRegion> selected_text(const SP<TextBufferView>& from) const;
     std::wstring pattern_for(const std::wstring& text) const;
     void search_for_text(const std::wstring& text);
@@ -92,9 +93,8 @@ private:
     SP<TextBufferView> view;
     bool find_panel_open = false;
     bool restoring = false;
-    SelectionRegion added_last;  // by find_under_expand
-    SelectionSet selected_match; // by the last search
-    SelectionSet searched_from;  // the selection while a search is at work
+    SelectionRegion added_last; // by find_under_expand
+    SelectionSet searched_from; // the selection while a search is at work
     patient_search search;
     find_highlights highlights;
     observer sharer, area_keeper, highlighter;

@@ -84,7 +84,7 @@ TEST_F(FindPanel, BeginsWithWhatIsSelectedInOneLine)
     f.keys("ctrl+f");
     EXPECT_EQ(f.state().find_string.get(), L"a\\.b");
     f.shown.type(".");
-    for (const char* keys : { "enter ctrl+h", "escape ctrl+h", "escape f3 ctrl+f" })
+    for (const char* keys : { "enter ctrl+h", "escape ctrl+h", "escape f3 ctrl+f", "alt+enter ctrl+f" })
     {
         f.keys(keys);
         EXPECT_EQ(f.state().find_string.get(), L".") << "the match is not what is looked for: " << keys;
