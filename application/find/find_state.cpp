@@ -1,6 +1,7 @@
 #include "application/find/find_state.h"
 
 #include "application/find/occurrences.h"
+#include "base/long_work.h"
 #include "base/unicode.h"
 #include "px/awaited_work.h"
 #include "px/clipboard.h"
@@ -228,9 +229,9 @@ void find_state::share_find_string() const
 
 bool find_state::is_match(const SP<TextBufferView>& from, SelectionRegion region) const
 {
-    const SelectionRegion found = findSelectionRegionFrom(from, SelectionSet(region), find_string.get(), region.begin(),
-                                                          true, flags() & ~FIND_REVERSE);
-    return !region.empty() && found.begin() == region.begin() && found.end() == region.end();
+    const time_limit limit(typing_patience);
+    return !region.empty() && region.size() <= longest_text_to_find &&
+           isMatch(from, region, find_string.get(), flags());
 }
 
 // What a regular expression has found is not what somebody looks for.

@@ -83,6 +83,7 @@ TEST_F(FindPanel, BeginsWithWhatIsSelectedInOneLine)
     f.open_marked("pattern", "«a.b»");
     f.keys("ctrl+f");
     EXPECT_EQ(f.state().find_string.get(), L"a\\.b");
+    EXPECT_EQ(f.status(), "");
     f.shown.type(".");
     for (const char* keys : { "enter ctrl+h", "escape ctrl+h", "escape f3 ctrl+f", "alt+enter ctrl+f" })
     {

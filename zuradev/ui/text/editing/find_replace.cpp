@@ -262,6 +262,13 @@ SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const Se
     return match;
 }
 
+bool isMatch(const SP<TextBufferView>& view, SelectionRegion region, zevur::usubstring text, unsigned flags)
+{
+    Search search(view, SelectionSet(region), text, flags & ~(FIND_REVERSE | FIND_WRAP), nullptr);
+    const SelectionRegion match = search.findNext(region.begin(), true);
+    return match.begin() == region.begin() && match.end() == region.end();
+}
+
 SearchSteps stepsToNextMatch(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                              int64_t pos, bool inclusive, unsigned flags, std::function<void(SelectionRegion)> take)
 {
