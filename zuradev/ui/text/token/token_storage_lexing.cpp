@@ -115,11 +115,16 @@ TokenStorage::Unlexed TokenStorage::unlexedAround(SelectionRegion old)
         leaveUnlexed();
 
     Unlexed around = unlexed.value_or(Unlexed{});
-    if (!unlexed || first < around.region.a)
+    // In a tail, an edit of the first token may have it join the one before.
+    const Location edited = find(first);
+    if (int64_t begin = first - edited.offset; !unlexed || begin <= around.region.a)
     {
-        Location location = find(first);
-        around.region.a = first - location.offset;
-        around.start = beginningOfLine(location.token(), around.region.a)->lexedAs();
+        const TokenIterator start = beginningOfLine(edited.token(), begin);
+        if (!unlexed || begin < around.region.a)
+        {
+            around.region.a = begin;
+            around.start = start->lexedAs();
+        }
     }
     if (!unlexed || old.b >= around.region.b)
     {
