@@ -5,8 +5,8 @@
 #include <functional>
 #include <memory>
 
-// What find in files looks for. It finds the matches that a document would, but passes over the files and lines that
-// lack the plain text of which every match must hold a piece. One thread at a time.
+// What find in files looks for. It finds the matches that a search in a document would, but skips the files and lines
+// that hold none of the plain texts of which every match needs one. Only one thread at a time may use it.
 class file_pattern
 {
 public:
@@ -14,10 +14,10 @@ public:
     file_pattern(const std::wstring& text, unsigned flags);
     ~file_pattern();
 
-    // As byte_filter::may_hold.
+    // Whether a file of these bytes can have a match. The encodings are those of byte_filter::may_hold.
     bool may_match(std::string_view bytes, FileEncoding encoding, FileEncoding fallback);
 
-    // Tells where each match begins, for as long as the function answers true. Throws when it grows too complex.
+    // Calls the function with the start of each match, until it answers false. Throws when that grows too complex.
     using match_function = std::function<bool(size_t position)>;
     void find_all(std::wstring_view text, const match_function& found) const;
 

@@ -22,7 +22,7 @@ struct search_spec
 struct search_outcome
 {
     size_t matches = 0;
-    std::vector<std::string> files; // that have them
+    std::vector<std::string> files; // with matches
     left_out_files left_out;
 };
 
@@ -30,28 +30,28 @@ struct search_outcome
 class file_search : public std::enable_shared_from_this<file_search>
 {
 public:
-    // Both run on the main thread. The report comes in pieces of whole lines, each small enough for one frame.
+    // Both run on the main thread. on_text gets the report in pieces of whole lines, each small enough for one frame.
     struct listener
     {
         std::function<void(std::wstring_view)> on_text;
         std::function<void(search_outcome)> on_done;
     };
 
-    // It keeps itself until it is done or cancelled. Null when there is no thread to be had.
+    // The search keeps itself alive until it has ended. Answers null when no thread can be started.
     static std::shared_ptr<file_search> start(search_spec spec, listener told);
 
-    // The listener is released, and hears nothing more. It does not wait for the thread.
+    // Releases the listener, which hears nothing more. Does not wait for the thread.
     void cancel();
 
 private:
     explicit file_search(listener told) : told(std::move(told)) {}
 
-    // The search's thread.
+    // These run on the search's thread.
     void run(search_spec& spec);
     void write(std::wstring_view lines);
     void finish(search_outcome found);
 
-    // The main thread.
+    // Has the main thread call deliver after that time.
     void deliver_after(int ms);
     void deliver();
 

@@ -3,7 +3,7 @@
 #include "ui/model/observable.h"
 #include "zuradev/ui/control/history_text_control.h"
 
-// A base of the field, so that the list outlasts the part that listens to it.
+// Holds the history of a find_field. As its first base class, it outlasts the one that listens to the history.
 struct history_share
 {
     const std::shared_ptr<history_list> shared_history;
@@ -17,7 +17,7 @@ public:
     find_field(observable<std::wstring>* text, std::shared_ptr<history_list> history, settings_loader* loader);
     ~find_field() override;
 
-    // Takes the keys, with all of its text selected.
+    // Gives the field the focus, and selects all of its text.
     void start_editing();
 
 private:

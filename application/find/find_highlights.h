@@ -15,11 +15,11 @@ public:
     find_highlights();
     ~find_highlights();
 
-    // It searches when the calls have paused. The flags are those of find_replace.h.
+    // Searches and shows the outlines once no other call has come for a moment. The flags are those of find_replace.h.
     void show_soon(const SP<TextBufferView>& in, const std::wstring& text, unsigned flags, SelectionSet within);
     void remove();
 
-    // The document has changed since the last call, or an undo has taken the outlines away.
+    // Whether the document has changed since the last call of show_soon, or an undo has taken the outlines away.
     bool are_stale() const;
 
 private:

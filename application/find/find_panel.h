@@ -21,7 +21,7 @@ public:
     void show(sheet* shown, const value& args) override;
     void sheet_changed(sheet* shown) override;
 
-    // An incremental search goes back to where it began.
+    // After an incremental search, the view goes back to where that began.
     void cancel() override;
     void hide() override;
     void give_way(const dialog_panel_control* next) override;

@@ -8,16 +8,16 @@
 
 class history_list;
 
-// What a window looks for, and how; and the searches with it in one view. They do nothing without a view or without a
-// text to find, and each puts the texts that it uses into their histories. One that takes long goes on while the window
-// answers, until the text, the selection or what is looked for changes. What is typed for the text waits for it.
+// What a window looks for, with which options, and the searches for it in one view. A search does nothing without a
+// view or a text to find, and puts the texts that it uses into their histories. A long one goes on while the window
+// responds, until the document, the selection or what is looked for changes. What is typed into the text waits for it.
 class find_state
 {
 public:
     find_state();
     ~find_state();
 
-    // The view may be null. While a find panel is open its matches are highlighted.
+    // The view may be null. Its matches are highlighted while a find panel is open.
     void set_current_view(SP<TextBufferView> next, bool panel_open);
     const SP<TextBufferView>& current_view() const { return view; }
 
@@ -27,13 +27,13 @@ public:
     void replace_next();
     void replace_all();
 
-    // For a find panel that is shown: with "in selection" on, the lines that the user has selected become the area to
-    // search.
+    // A find panel calls this when it is shown. With "in selection" on, the lines that the user has selected become the
+    // area to search.
     void renew_area();
 
-    // For a search as the user types: it starts at the position, and leaves the history alone.
+    // Searches while the user types: from the position on, and without an entry in the history.
     void find_from(int64_t position, std::function<void()> when_nothing_is_found);
-    // Waits a little for a search that is still at work.
+    // Waits a little for the search that is at work, if there is one.
     void await_search();
     void stop_search();
     bool is_searching() const { return search.is_running(); }
@@ -45,8 +45,8 @@ public:
     void find_under_prev() { step_from_word(true); }
     void find_all_under();
 
-    // Carets grow to words; without any, the next place of the selected text joins the selection. With skip it takes
-    // the place of the one that joined last.
+    // Grows the carets to words. When there are no carets, it adds the next occurrence of the selected text to the
+    // selection or, with skip, has it replace the one that was added last.
     void find_under_expand(bool skip);
 
     // The options, as the flags of find_replace.h.
@@ -55,9 +55,9 @@ public:
     void commit_find_string();
     void commit_replace_string();
 
-    // For a find panel that is shown: what is selected in the view, if that lies within one line.
+    // Makes the text that is selected in the view the one to find, if it lies within one line. Answers whether it did.
     bool take_selected_text(const SP<TextBufferView>& from);
-    // All windows share the text to find: this takes it from the one that changed it last.
+    // Takes the text to find from the window that changed it last.
     void take_shared_find_string();
 
     observable<std::wstring> find_string, replace_string;

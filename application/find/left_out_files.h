@@ -7,11 +7,11 @@
 class left_out_files
 {
 public:
-    // The kind follows the number of its files, as in "2 files above 64 MB". The console names each file.
+    // Counts the file, and logs its name. The kind is the reason, worded to follow a count: "above 64 MB".
     void add(const std::string& name, const char* kind, const char* details = "");
     size_t count() const;
 
-    // To be put behind what the job has done. Empty when there are none.
+    // For the end of the job's report, such as " (left out: 2 files above 64 MB; ...)". Empty when there are none.
     std::string summary() const;
 
 private:

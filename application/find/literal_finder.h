@@ -6,7 +6,7 @@
 #include <map>
 #include <vector>
 
-// A text, as the characters that may stand at each of its places.
+// A text to look for: for each of its places, the characters that may stand there.
 using literal = std::vector<std::wstring>;
 
 // With ignore_case, each character stands for all that have its lower case.
@@ -20,13 +20,13 @@ public:
     using view = std::basic_string_view<Char>;
     using spellings = std::vector<std::basic_string<Char>>;
 
-    // The search looks for the character of that index, and then at its neighbours.
+    // Adds a literal. A search looks for its anchor, the index of a rare character, and then at the neighbours.
     void add(std::vector<spellings> characters, size_t anchor);
 
-    // A position inside an occurrence, or npos. No other such position lies between the start and it.
+    // The first position, from the start on, at which the anchor of an occurrence ends; or npos.
     size_t find(view text, size_t start) const;
 
-    // The other finds nothing that this one would not. It may say no when in doubt.
+    // Whether this one finds all that the other would. False when in doubt.
     bool covers(const literal_finder& other) const;
 
 private:
@@ -50,7 +50,7 @@ class byte_filter
 public:
     explicit byte_filter(std::vector<literal> literals) : literals(std::move(literals)) {}
 
-    // The encoding is what the header says: Undefined for a file that is either UTF-8 or in the fallback.
+    // The encoding is the answer of detectEncodingFromHeader: Undefined for a file in UTF-8 or in the fallback.
     bool may_hold(std::string_view bytes, FileEncoding encoding, FileEncoding fallback);
 
 private:

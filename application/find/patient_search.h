@@ -5,8 +5,8 @@
 #include <chrono>
 #include <memory>
 
-// Does one search at a time, while the window answers. It ends without a result when its text changes, and when another
-// begins.
+// Does one search at a time, while the window responds. A search ends without a result when its document changes, and
+// when another begins.
 class patient_search
 {
 public:
@@ -18,7 +18,7 @@ public:
 
     // What takes no longer than at_once is done when this returns. The rest is done between the window's events.
     void start(const SP<TextBufferView>& view, SearchSteps steps, std::chrono::milliseconds at_once, listener told);
-    // Searches on for so long without looking after the window.
+    // Searches on for at most so long, while the window waits.
     void hurry(std::chrono::milliseconds most);
     void stop() { running.reset(); }
 

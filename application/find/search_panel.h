@@ -18,7 +18,7 @@ class search_panel : public dialog_panel_control
 public:
     ~search_panel() override;
 
-    // The first field takes the keys.
+    // Gives the first field the focus.
     void show(sheet* shown, const value& args) override;
     bool will_handle_show_again(const value&) override { return true; }
     bool show_again(const value& args) override;
@@ -26,7 +26,7 @@ public:
     bool pre_handle_event(const px_event_t* event) override;
 
 protected:
-    // A line for each field, however long the text in it.
+    // Each field has one line, however long its text is.
     double natural_height() override { return calculate_size().min.y; }
 
     enum option_group : unsigned
@@ -52,7 +52,7 @@ protected:
         std::function<void()> on_enter;
     };
 
-    // State and loader are borrowed. The options are a set of groups.
+    // State and loader are borrowed. The options are bits of option_group.
     search_panel(find_state* state, settings_loader* loader, unsigned options);
 
     virtual std::vector<row> create_rows() = 0;

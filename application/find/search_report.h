@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-// The settings with which the lines of a report lead to their files.
+// The settings "result_file_regex" and "result_line_regex" of a view that shows a report.
 constexpr char report_file_regex[] = "^([A-Za-z\\\\/<].*):$";
 constexpr char report_line_regex[] = "^ +([0-9]+):";
 
@@ -28,7 +28,7 @@ public:
 
     void begin(size_t file_count, const std::wstring& find_text);
 
-    // The text lasts until the file's end, and the matches come in their order. A file without any leaves no trace.
+    // The contents must last until end_file, and the matches come in their order. A file without any leaves no trace.
     void begin_file(const std::string& name, std::wstring_view contents);
     void add_match(size_t position);
     void end_file();

@@ -12,14 +12,15 @@ public:
 
     explicit text_file_reader(FileEncoding fallback) : fallback(fallback) {}
 
-    // False for what cannot be read, is no regular file, or holds no text. Of a text that is too large errno says so.
+    // False, with the reason in errno, for what cannot be read, is no regular file or holds no text. For a text that is
+    // too large, errno is EFBIG.
     bool read(const std::string& path);
 
-    // Of the file that was read last. The encoding is what its header says, if anything.
+    // The file that was read last: its bytes, and the encoding that its first bytes tell, or Undefined.
     std::string_view bytes() const { return { byte_room.units.get(), size }; }
     FileEncoding encoding() const { return encoding_; }
 
-    // As a document would have it. It lasts until the next call.
+    // Its text as a document would have it. It lasts until the next call.
     std::wstring_view decode();
 
     const FileEncoding fallback;

@@ -37,5 +37,5 @@ private:
     file_watcher watcher;
 };
 
-// The application's. Null before the packages are known.
+// The application's loader; null before the packages are known.
 extern command_loader* g_command_loader;

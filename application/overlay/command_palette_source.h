@@ -6,7 +6,7 @@
 class command_palette_source final : public filter_source
 {
 public:
-    // One key text for each entry, in the arena; empty for a command without a key.
+    // The keys lie in the arena: a text for each entry, which is empty for a command without a key.
     command_palette_source(std::vector<filter_entry>& entries, std::unique_ptr<memory_arena> arena,
                            std::vector<const_substring> keys);
 

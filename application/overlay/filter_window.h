@@ -12,7 +12,7 @@ class settings_loader;
 class table_control;
 class zuradev_widget_control;
 
-// What the theme classes of a list and of its labels begin with: the name to give its source.
+// The name to give a list's source: the theme classes of the list and of its labels begin with it.
 constexpr char quick_panel_class[] = "quick_panel";
 // The theme classes of rows with several lines, and with one.
 constexpr char tall_row_class[] = "quick_panel_row";
@@ -23,13 +23,13 @@ constexpr char compact_row_class[] = "mini_quick_panel_row";
 class filter_window final : public control, private table_control_handler
 {
 public:
-    // Entries are known by their index in the source, and by their text.
+    // The functions get an entry's index in the source, and its text.
     class handler
     {
     public:
         virtual ~handler() = default;
 
-        // After typing and moving; the index is -1 when nothing matches.
+        // Called after typing and moving; the index is -1 when nothing matches.
         virtual void on_highlighted(int /*index*/, const_substring /*text*/) {}
         virtual void on_selected(int /*index*/, const_substring /*text*/) {}
         virtual void on_cancelled() {}
@@ -44,14 +44,14 @@ public:
     std::unique_ptr<filter_source> set_source(std::unique_ptr<filter_source> rows, const char* row_class);
     const filter_source& get_source() const { return *source; }
 
-    // As if it were typed, but that nothing is reported as highlighted.
+    // Filters as if the text were typed, but does not call on_highlighted.
     void set_text(const_substring text);
     std::string get_text() const;
 
     // Shows the entries that fit, and selects the likeliest.
     void filter_by(const_substring filter);
 
-    // As if the text in the field had just been typed.
+    // Filters again, as if the text in the field had just been typed.
     void refresh();
 
     // The index of the entry in the selected row, or -1.
@@ -59,19 +59,19 @@ public:
 
     void focus_field();
 
-    // For a window of its own, which is dark whatever the colour scheme is.
+    // Makes the field dark, whatever the colour scheme is. For a filter_window in a window of its own.
     void use_dark_field();
 
     // The greatest height up to the limit at which the list ends with a whole row.
     double height_for_whole_rows(double limit) const;
 
-    // From now on it calls nobody and records nothing. A choice and Escape end it too.
+    // Ends the choice, as picking an entry and Escape do: from now on nothing is called or recorded.
     void end();
 
-    // Hears the index that was chosen, or -1 for Escape, after the listener. It may remove the window.
+    // Called after the listener, with the index that was chosen, or -1 for Escape. It may remove the window.
     std::function<void(int)> on_done;
 
-    // When set, it hears of every text in the field, and calls filter_by in the window's place.
+    // When set, it is called with every text in the field, and has to call filter_by itself.
     std::function<void(const std::string& text)> on_text;
 
     // control

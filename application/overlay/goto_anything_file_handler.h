@@ -18,14 +18,14 @@ public:
     // Appends the focused group's tabs, the one used before the current first, and then the folders' other files.
     virtual void extract_files(std::vector<file_entry>* out, memory_arena* arena) = 0;
 
-    // Between these two, selecting leaves the tabs' order of use alone.
+    // Between these two calls, selecting a tab does not change the order of use.
     virtual void begin_select() = 0;
     virtual void end_select() = 0;
 
     virtual void select_file(sheet* open_sheet) = 0;
     virtual void select_file(const_substring path, bool preview) = 0;
 
-    // So that "find_next" goes on from a word that has been chosen.
+    // Makes a word that has been chosen the text to find, so that "find_next" goes on from there.
     virtual void set_find_pattern(const std::string& pattern) = 0;
 
 protected:

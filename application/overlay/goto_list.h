@@ -16,17 +16,17 @@ class goto_list
 public:
     virtual ~goto_list() = default;
 
-    // New rows for what has been typed behind the list's character, or null when those that it has given still serve.
+    // New rows for what has been typed behind the list's character, or null when the last ones still serve.
     virtual std::unique_ptr<filter_source> make_rows(const_substring typed) = 0;
 
-    // Another list takes its place, and it is handed its rows. What it has changed in a document is taken back.
+    // Called when another list takes this one's place. It gets its rows back, and undoes its selection in a document.
     virtual void leave(std::unique_ptr<filter_source> rows) = 0;
 
     // The index is that of an entry; -1 when nothing matches.
     virtual void highlight(int index) = 0;
     virtual void choose(int index) = 0;
 
-    // Set by the owner: the list has other rows to give.
+    // Set by the owner. The list calls it when it has other rows to give.
     std::function<void()> on_changed;
 };
 

@@ -11,7 +11,7 @@ public:
 
     sheet* get() const { return shown.get(); }
 
-    // Shows it again. Where there was none, or its tab has been closed since, only the preview goes.
+    // Shows that sheet again. If there was none, or its tab has been closed since, only the preview is removed.
     void bring_back();
 
 private:

@@ -15,11 +15,11 @@ public:
     static const meta_class* class_get_class();
     const meta_class* get_class() const override { return class_get_class(); }
 
-    // For the pane, once the overlay stands in it; also when it is showing already.
+    // The pane calls this once the overlay is its child, and also when the overlay was showing already.
     virtual void show(const value& args) = 0;
 
-    // For the pane: takes its place at the top of its group, in the middle. One that is too low for a useful list it
-    // leaves, within the room that there is.
+    // The pane calls this to place the overlay at the top of the group, in the middle. If the group is too low for a
+    // useful list, the overlay reaches beyond it, within the room.
     void place_over(rect group, rect room);
 
     bool is_showing() const { return parent() != nullptr; }
@@ -33,7 +33,7 @@ public:
 protected:
     static constexpr double usual_width = 600;
 
-    // The previous one is ended and dropped, as it is by hiding.
+    // Ends and drops the previous filter window, as hiding the overlay does.
     void set_filter_window(SP<filter_window> replacement);
 
     // Puts the argument "text" into the field, and gives that the focus.

@@ -10,7 +10,7 @@ class pane_container_control;
 class grid_layout_control final : public control
 {
 public:
-    // The layout is borrowed. Whoever changes it asks for this control's layout.
+    // The layout is borrowed. Whoever changes it calls mark_layout_dirty.
     explicit grid_layout_control(grid_layout* layout) : layout(layout) {}
 
     static const meta_class* class_get_class();
@@ -22,7 +22,7 @@ public:
     // In the order of the groups.
     const std::vector<pane_container_control*>& get_panes() const { return panes; }
 
-    // What the theme sets.
+    // The theme sets these.
     void set_border_size(int size);
     int get_border_size() const { return border_size; }
     void set_border_color(color c);

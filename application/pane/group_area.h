@@ -9,26 +9,26 @@
 class group_area
 {
 public:
-    // One group, without sheets. Both are borrowed.
+    // Begins with one group, without sheets. Both pointers are borrowed.
     group_area(pane_container_control::host* host, class sheet_list::handler* handler);
 
     grid_layout_control* get_control() const { return layout_control.get(); }
     sheet_list& sheets() { return sheets_; }
 
-    // That of the focused group.
+    // The pane of the focused group.
     pane_container_control* current_pane() const;
 
-    // The tabs of groups that go join the last that remains.
+    // With fewer cells than before, the last groups go, and their tabs join the last one that remains.
     const grid_layout& get_layout() const { return layout; }
     void set_layout(const grid_layout& next);
 
     void show_tabs(bool show);
 
-    // The strips show all changes between these two at once, and without animation.
+    // The tab strips show all changes between these two calls at once, and without animation.
     void begin_update();
     void end_update();
 
-    // The strips show all changes from here to the end of this turn of the main loop at once.
+    // The tab strips show all changes from now to the end of this turn of the main loop at once.
     void open_batch();
 
     // Takes a tab to an index from 0 to the group's number of tabs.

@@ -39,7 +39,7 @@ public:
 
     void show_tabset(bool show);
     tabset_control* get_tabset() const;
-    // It takes the focus of a group without sheets.
+    // The container of the sheet on display. It has the focus itself while the group has no sheets.
     control* get_sheet_container() const { return container.get(); }
 
     // Brings the sheet's tab up to date.
@@ -50,8 +50,8 @@ public:
     void show_overlay(overlay_control* overlay, const value& args);
     void hide_overlay();
 
-    // For the grid, in whose coordinates the cell is. While an overlay is shown, the pane stands in front of the others
-    // and takes the whole height, since the overlay may need more than the cell. All else of it stays in the cell.
+    // The grid calls this, with the cell in its own coordinates. While an overlay is shown, the pane stands in front of
+    // the others and takes the whole height, since the overlay may need more than the cell. All else stays in the cell.
     void place(rect cell, double whole_height);
     const rect& get_cell() const { return cell; }
 

@@ -12,7 +12,8 @@ public:
 
     void refresh_tab_of(const sheet* shown);
 
-    // A drag that has only passed over the strip gives it its selection back, which is no choice of the user's.
+    // True while the strip selects its former tab again, after a drag that only passed over it. The user has not chosen
+    // that.
     bool is_restoring_selection() const { return restoring_selection; }
     bool drag_exit(drag_operation* operation) override;
 

@@ -15,8 +15,8 @@ public:
     explicit console_panel(settings_loader* loader);
     ~console_panel() override;
 
-    // Gets each line that is entered and not empty, with the view of the sheet on display, or null. What it prints
-    // comes back through the log.
+    // Set by the owner. Runs each line that is entered and not empty; the view is that of the sheet on display, or
+    // null. What the line prints comes back through the log.
     std::function<void(const std::string& line, const SP<TextBufferView>& view)> run_line;
 
     const SP<TextBufferView>& get_output_view() const;

@@ -10,7 +10,7 @@ class sheet;
 class dialog_panel_control : public control
 {
 public:
-    // The window, for a panel that closes itself.
+    // The window, which a panel asks to hide it.
     class handler
     {
     public:
@@ -21,24 +21,24 @@ public:
     static const meta_class* class_get_class();
     const meta_class* get_class() const override { return class_get_class(); }
 
-    // It stands in the window by now. The sheet is the one on display, or null; the arguments are the command's.
+    // Called once the panel is in the window. The sheet on display may be null; the arguments are the command's.
     virtual void show(sheet* shown, const value& args) = 0;
 
     // Whether show_again would do anything.
     virtual bool will_handle_show_again(const value& /*args*/) { return false; }
-    // In place of show, for a panel that is shown and has the focus. False when it does nothing.
+    // Called in place of show while the panel is shown and has the focus. False when it does nothing.
     virtual bool show_again(const value& /*args*/) { return false; }
 
-    // Only while it is shown.
+    // Called only while the panel is shown.
     virtual void sheet_changed(sheet* shown) = 0;
 
-    // Comes before hide when the user backs out.
+    // Called before hide when the user backs out.
     virtual void cancel() {}
     virtual void hide() = 0;
-    // Another panel takes its place, and is shown next.
+    // Called in place of hide when another panel takes this one's place. That is shown next.
     virtual void give_way(const dialog_panel_control* /*next*/) { hide(); }
 
-    // These keep the height. False leaves the panel out of the session.
+    // These write and read the height. If the first answers false, the session leaves the panel out.
     virtual bool write_session(value_map* session);
     virtual void read_session(const value_map& session);
 
@@ -49,7 +49,7 @@ public:
 
     // As high as the user has dragged it, or else its natural height; and never too low for its controls.
     double wanted_height();
-    // Follows the theme and the font.
+    // The height of a panel that nobody has dragged. It follows the theme and the font.
     virtual double natural_height() { return calculate_size().preferred.y; }
 
     // Borrowed; null while the panel belongs to no window.

@@ -28,7 +28,7 @@ public:
     bool pre_handle_event(const px_event_t* event) override;
 
 private:
-    // One line, however long the text.
+    // The field has one line, however long its text is.
     double natural_height() override { return calculate_size().min.y; }
 
     struct question

@@ -4,7 +4,7 @@
 
 #include "base/log.h"
 
-// For the very start of the program: the lines are kept until the first listener comes.
+// To be called at the very start of the program. The lines are kept until the first listener comes.
 void start_recording_log_history();
 
 // The listener is borrowed. The first one gets the recorded lines at once.

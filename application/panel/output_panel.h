@@ -15,7 +15,7 @@ public:
     ~output_panel() override;
 
     const SP<TextBufferView>& get_view() const;
-    // Empties it, without telling the text's listeners.
+    // Empties the text, without telling its listeners.
     void reset();
 
     // It takes the keys only when the argument "focus" says so, since a build shows it while the user types.

@@ -14,11 +14,11 @@ public:
     status_bar();
     ~status_bar() override;
 
-    // Null for none.
+    // Shows the state of that sheet; null for none.
     void sheet_changed(sheet* next);
-    // It stays for a few seconds.
+    // The message stays for a few seconds.
     void show_message(const std::string& text);
-    // The same for work that lets nothing else be painted meanwhile.
+    // Also paints it before returning, for work that keeps the main loop waiting.
     void show_at_once(const std::string& text);
 
     // The three texts, from the left, as they are drawn next.

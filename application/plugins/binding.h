@@ -12,7 +12,7 @@
 #include <boost/python/class.hpp>
 #include <boost/python/to_python_converter.hpp>
 
-// For a definition: the function raises a RuntimeError when another thread calls it.
+// A policy for definitions: the function raises a RuntimeError when another thread calls it.
 struct main_thread_only : bp::default_call_policies
 {
     static bool precall(PyObject*)
@@ -63,7 +63,7 @@ public:
         return *this;
     }
 
-    // For the library.
+    // Boost.Python calls this.
     static PyObject* convert(const SP<T>& object) { return bp::incref(bp::object(main_thread_share<T>(object)).ptr()); }
 
 private:

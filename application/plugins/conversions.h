@@ -1,4 +1,4 @@
-// Between Python's objects and the editor's texts and values. What cannot be converted raises a Python error.
+// Converts between Python's objects and the editor's texts and values. What cannot be converted raises a Python error.
 #pragma once
 
 #include "application/plugins/python_object.h"
@@ -37,5 +37,5 @@ struct utf8_text : std::string
 struct wide_text : std::wstring
 {};
 
-// Once, before any bound function is called.
+// To be called once, before any bound function is.
 void register_text_arguments();

@@ -15,11 +15,11 @@ public:
     Edit& operator=(const Edit&) = delete;
     ~Edit() override;
 
-    // The second time it only warns.
+    // Ends the action. A second call only logs a warning.
     void finish();
 
-    // While an action is open, nothing can be undone and no view hears of any change. So an edit ends, with a warning,
-    // when the editor's call into the plugin returns.
+    // While an action is open, nothing can be undone and no view hears of any change. So when a call into a plugin
+    // returns, the second of these ends the edits that it has left open, with a warning.
     static uint64_t next_serial();
     static void finish_all_since(uint64_t serial);
 

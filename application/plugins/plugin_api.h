@@ -16,7 +16,7 @@ extern settings_loader* g_plugin_settings_loader;
 bp::object wrap_view(const SP<TextBufferView>& view);
 bp::object wrap_window(edit_window* window);
 
-// The parts of that definition, each in the source file of its name.
+// The parts of init_plugin_api, each in the source file of its name.
 void define_module_functions();
 void define_region_classes(); // Region and RegionSet
 void define_settings_class();

@@ -21,7 +21,7 @@ public:
 
     // Loading.
 
-    // Python runs by now, and "Packages/" is mounted. The loader is borrowed.
+    // To be called when Python runs and "Packages/" is mounted. The loader is borrowed.
     void init(settings_loader* loader);
     // The paths begin with "Packages/". A file in a folder within a package is no plugin.
     void reload_plugin(const std::wstring& path);
@@ -30,10 +30,11 @@ public:
     // Commands.
 
     command* find_application_command(const_substring name) const;
-    // Both append.
+    // Both append to the list.
     void create_window_commands(edit_window* window, command_list* out) override;
     void create_text_commands(const SP<TextBufferView>& view, command_list* out);
-    // Deletes the plugins' commands and all of the registered controls', which make them anew. None may be running.
+    // Deletes all commands of the plugins and of the registered controls, which then make theirs anew. None may be
+    // running.
     void recreate_commands();
 
     void run_line(const std::string& code, edit_window* window, const SP<TextBufferView>& view) override;
@@ -42,13 +43,13 @@ public:
     void deregister_window_control(edit_window* window) override { std::erase(window_controls, window); }
     void register_text_control(zuradev_text_control* text);
     void deregister_text_control(zuradev_text_control* text) { std::erase(text_controls, text); }
-    // The oldest first.
+    // The windows that are on the screen, the oldest first.
     std::vector<edit_window*> open_windows() const;
 
     // Events and questions, by the name of their function in "corvane_plugin": plugin_events.cpp
 
     void run_view_callback(const char* name, SP<TextBufferView> view);
-    // With the document's first view. What the plugins change in the second is one undo step.
+    // Both pass the document's first view. What the plugins change during the second is one undo step.
     void run_buffer_callback(const char* name, SP<TextBuffer> buffer);
     void run_grouped_buffer_callback(const char* name, SP<TextBuffer> buffer);
 

@@ -35,12 +35,13 @@ private:
 void callpy0(SP<PythonRef> callable);
 void callpy1int(SP<PythonRef> callable, int argument);
 void callpy1str(SP<PythonRef> callable, const std::wstring& argument);
-// Also deletes the handle.
+// Calls the object, and deletes the handle.
 void callpy(bp::object* callable);
 
 // Calls the function on a later turn of the main loop.
 void defer_call1int(std::function<void(int)> function, int argument);
 
-// Tells "corvane_plugin" that the editor keeps a plugin waiting: before a dialog, and after a command that was slow.
+// Both tell "corvane_plugin" that the editor keeps a plugin waiting: the first is called before a dialog, and the
+// second runs a command and tells it if that was slow.
 void notify_blocking_api_call();
 void run_command_for_plugin(const std::function<void()>& run);

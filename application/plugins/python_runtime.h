@@ -33,7 +33,7 @@ private:
 // Prints the pending error, if there is one, and clears it. A SystemExit is printed too: it does not end the editor.
 void print_python_error();
 
-// In between, what Python prints is also collected. Both need the lock.
+// What Python prints between these two calls is also collected, and the second answers it. Both need the lock.
 void begin_capture_output();
 std::string end_capture_output();
 

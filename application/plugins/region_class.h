@@ -14,7 +14,7 @@ public:
     explicit RegionSet(SP<TextBufferView> view);
     ~RegionSet() override;
 
-    // Good for one call only: which set is the view's may change with any command.
+    // Not to be kept: any command may give the view another set.
     const SelectionSet& regions() const;
 
     const SP<TextBufferView> view;

@@ -14,14 +14,14 @@ struct error;
 // All entries of the project's list, also those without a name.
 std::span<const value> project_build_systems(const value& project_data);
 
-// The named ones. Of two with one name, the later.
+// The entries that have a name, by name. Of two with the same, the later.
 std::map<const_substring, const value*> extract_project_build_systems(const value& project_data);
 
-// Of a project's entry or a variant. Null when it has none.
+// The name of a project's entry or of a variant; null when it has none.
 const std::string* build_name(const value& entry);
 
-// The reference of the one whose "selector" fits best, or the empty text. On a tie the project's wins, then the file
-// that comes last in the packages. Files that do not parse are passed over.
+// The reference of the build system whose "selector" fits best, or the empty text. On a tie the project's wins, then
+// the file that comes last in the packages. Files that do not parse are passed over.
 std::string match_build_system(const_substring scope, const value& project_data, const catalogue& packages);
 
 // A file that cannot be read fails like an empty one. The failure may be null.

@@ -20,11 +20,11 @@ public:
     std::function<void()> on_folders_changed;
     // Runs when the rows have followed such a change, or a part of the first scan.
     std::function<void()> on_files_changed;
-    // Run with a folder inside them and its row: one that has come, before there are rows below it; and one that is
-    // gone, while its rows are still there.
+    // Called with a folder inside one of the list's and its row: the first before the new folder has rows below it, the
+    // second while the rows of the lost one are still there.
     std::function<void(const catalogue::dir&dir, int row)> on_dir_found, on_dir_gone;
 
-    // False for a path that is in the list already. It need not exist. Unless silent, the status bar follows the scan.
+    // False for a path that is listed already. It need not exist. Unless silent, the status bar shows the scan.
     bool add_directory(const_substring path, bool silent, const include_exclude_filter& file_filter,
                        const include_exclude_filter& folder_filter, const std::string& name);
     void remove_directory(const_substring path);
@@ -35,7 +35,7 @@ public:
     const_substring get_mount_point(int index) const { return folders[size_t(index)].path(); }
     // The first folder; empty without one.
     const_substring get_primary_directory() const { return folders.empty() ? const_substring() : get_mount_point(0); }
-    // Their names, as in "app, Library".
+    // The folders' names, as in "app, Library".
     std::string description() const;
 
     // Both append the files that are not binary. The pointers last until the main loop runs again.

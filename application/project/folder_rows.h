@@ -22,7 +22,7 @@ public:
     void on_dir_deleted(const catalogue::dir* d) override;
 
 private:
-    // Among those of all folders.
+    // The row among those of all folders.
     int row_of(const catalogue::dir* d) const;
 
     const std::string title_;

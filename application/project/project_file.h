@@ -19,6 +19,6 @@ std::string project_folder(const std::string& path);
 // The entry "folders" of a project or a session, or else the one with its older name; null when there is neither.
 const value* find_folders(const value_map& in);
 
-// Does to the folders of a project, as another program may have left it, what has been done to those of before to make
-// those of after. All else stays as it is.
+// Makes the changes between two lists of folders, `before` and `after`, in those of a project that another program may
+// have changed as well. All else stays as it is.
 value with_changed_folders(value project, const value& before, const value& after);

@@ -6,7 +6,7 @@
 
 #include "ui/settings/value.h"
 
-// Names what is in a workspace.
+// A short name for the text of a workspace, which no other text has.
 std::string workspace_version(const_substring text);
 
 // Reads a workspace of any length if it may be the user's own, and otherwise only one that is no burden.
@@ -14,20 +14,20 @@ std::string workspace_version(const_substring text);
 bool is_own_workspace(const std::string& version);
 
 [[nodiscard]] bool keep_workspace_copy(const std::string& project_path, const_substring text, std::string* reason);
-// Those of the project whose versions stand in the first text, and not in that of the kept ones.
+// Deletes the project's copies whose versions stand in `versions`, and not in `kept`.
 void drop_workspace_copies(const std::string& project_path, const std::string& versions, const std::string& kept);
 
 struct workspace_copies
 {
     value_map newest;
-    value_array texts;                // the unsaved ones of all
+    value_array texts;                // the unsaved ones of all copies
     std::string versions;             // each after a blank
     std::vector<std::string> damaged; // files that cannot be used, but may still hold somebody's text
 };
 
 workspace_copies read_workspace_copies(const std::string& project_path);
 
-// The one with the same file and contents. Null when there is none.
+// The element with the same file and contents as the text; null when there is none.
 const value* find_text(const value_array& texts, const value& text);
 // Adds those that the workspace lacks. They get tabs when it is opened.
 void add_missing_texts(const value_array& texts, value_map* workspace);

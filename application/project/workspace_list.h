@@ -39,7 +39,7 @@ public:
     // The paths of the project files, the newest first.
     const history_list& recent() const { return history; }
     void commit(const std::string& project_path) { history.commit_entry(project_path); }
-    // Only the given one stays, unless it is empty.
+    // Removes all recent projects but the given one; the empty path stands for none.
     void clear_history(const std::string& keep);
 
     friend bool from_value(const value& v, workspace_list* out);

@@ -21,7 +21,7 @@ public:
 
     // Selects the place, and puts it in the middle.
     void visit(SelectionRegion place);
-    // The same as the end of the excursion: one step for a soft undo, back to the start.
+    // Visits the place and ends the excursion there. One soft undo leads back to the start.
     void stay_at(SelectionRegion place);
 
     void go_back();

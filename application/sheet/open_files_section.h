@@ -19,8 +19,8 @@ public:
     tree_control* tree = nullptr; // borrowed
 
     void expand_groups();
-    // Another sheet is on display. Its row is selected: alone, unless the user is walking through the tree. A sheet
-    // without a row leaves none of these selected.
+    // Called when another sheet is on display. Selects its row: alone, unless the user is walking through the tree. If
+    // it has no row, no open file stays selected.
     void follow(const sheet* selected);
     void select_only(const sheet* selected);
 
@@ -34,7 +34,7 @@ private:
     // None for a heading.
     std::optional<tab_position> tab_in_row(int row) const;
     int heading_row(int group) const;
-    // As the tree numbers them; -1 where it shows none.
+    // The row's number in the tree; -1 when the tree does not show it.
     int visible_row_of(const sheet* tab) const;
     std::vector<tab_position> selected_tabs() const;
 

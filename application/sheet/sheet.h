@@ -47,19 +47,19 @@ public:
     // folder are relative to it. False, with nothing written, for a document without a file whose text is left out.
     virtual bool write_session(value_map* entry, const_substring base_folder, value_array* buffers, unsaved_texts kept,
                                std::map<TextBuffer*, int>* buffer_index) = 0;
-    // Whether the next start may find the text nowhere else.
+    // Whether the next start might find the text only in the session.
     virtual bool has_text_for_session() const = 0;
     // False when the text is too long for a session, so that the user must be asked about it.
     virtual bool fits_in_session() const = 0;
-    // To be called before the buffer is given its source.
+    // Restores the sheet. To be called before the buffer is given its source.
     virtual void read_session(const value_map& entry, std::map<int, SP<TextBuffer>>* buffers) = 0;
-    // And afterwards.
+    // To be called once the buffer has its source.
     virtual void post_read_session() = 0;
 
     // Rises at every change of the text, the name, the path, the saved state or the colours.
     observable<int> changed;
     void raise_changed() { changed.set(int(unsigned(changed.get()) + 1)); }
 
-    // The list that it is in, or null. That list keeps it up.
+    // The list that the sheet is in, or null. Only the list sets it.
     sheet_list* list = nullptr;
 };

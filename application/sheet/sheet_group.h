@@ -4,8 +4,8 @@
 #include "ui/table/group_table_data_source.h"
 #include "ui/table/tabset_control.h"
 
-// The sheets of one pane. It keeps the pane's container, its strip and its rows in the side bar in step with them; the
-// focus and the events are the list's.
+// The sheets of one pane. It keeps the pane's container, its strip and its rows in the side bar in step with them. The
+// focus and the events are left to the list.
 class sheet_group
 {
 public:
@@ -18,32 +18,32 @@ public:
     group_table_data_source& get_side_bar_rows() { return headed_rows; }
 
     int size() const { return int(tabs.size()); }
-    // Null, and -1, for what is no tab.
+    // These two answer null and -1 for what is no tab.
     sheet* tab_at(int index) const { return index >= 0 && index < size() ? tabs[index].get() : nullptr; }
     int index_of(const sheet* tab) const;
     std::vector<sheet*> get_tabs() const;
     const std::vector<sheet*>& get_order_of_use() const { return order_of_use; }
     sheet* get_preview() const { return preview.get(); }
     bool contains(const sheet* s) const { return s && (preview == s || index_of(s) >= 0); }
-    // While the preview is being read this may still be the one before it, which is no member any more.
+    // The sheet on display. While a preview is being read, that may be the previous one, which is no member any more.
     sheet* get_shown() const { return shown.get(); }
 
     // The sheet may be the preview, or on display already.
     void insert_tab(SP<sheet> added, int index);
     void move_tab(int from, int to);
     void set_preview(SP<sheet> next);
-    // Puts a member on display, or nothing. Any other preview goes.
+    // Puts a member on display, or nothing for null. Removes any other preview.
     void show(SP<sheet> next);
     void mark_used(sheet* tab);
-    // When it was on display, the last used tab or its neighbour takes its place.
+    // Removes the member. If it was on display, the last used tab or the left neighbour takes its place.
     void take_out(const SP<sheet>& member, bool show_last_used);
-    // Answers the tabs.
+    // Removes all sheets, and answers those that were tabs.
     std::vector<SP<sheet>> take_all();
 
     sheet_list& list;
     const int number;
     const SP<control> container;
-    bool preview_keeps_focus = false; // as sheet_list::keep_focus said when it was asked for
+    bool preview_keeps_focus = false; // whether a sheet_list::keep_focus said so when it was asked for
 
 private:
     void watch(sheet* member);

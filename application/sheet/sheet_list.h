@@ -57,10 +57,10 @@ public:
     void setup_groups(const std::vector<control*>& containers);
     void set_group_tabset_control(int group, tabset_control* strip);
     int num_groups() const { return int(groups.size()); }
-    // The one that has, or last had, the focus.
+    // The group that has, or last had, the focus.
     int selected_group() const;
-    // Focuses its front sheet, which is then on display, or else its container. Like the next two, it takes a group
-    // that does not exist.
+    // Shows the group's front sheet, and gives it the focus. A group without sheets gets the focus itself. This and the
+    // next two accept a group that does not exist.
     void focus_group(int group);
     tabset_control* get_group_tabset(int group) const;
     std::vector<sheet*> get_sheets_in_group(int group) const;
@@ -89,19 +89,19 @@ public:
 
     // Changes. A group that does not exist stands for the focused one.
 
-    // Index -1 is the end or, with select, behind the current tab. A group that shows nothing shows it even without
-    // select.
+    // With the index -1 the sheet becomes the last tab or, with select, the one behind the current tab. A group that
+    // shows nothing shows it even without select.
     void add_sheet_to_group(SP<sheet> added, int group, bool select, int index);
-    // It takes the place of the previous preview, and is shown and focused once it has been read, or once somebody
-    // types for it. The previous one becomes a tab if something typed for it is still waiting.
+    // The sheet takes the place of the previous preview. It is shown and focused when it has been read, or when
+    // somebody types for it.
     void add_transient_sheet_to_group(SP<sheet> added, int group);
     void promote_transient_sheet(sheet* preview);
 
-    // Shows and focuses it; update_stack puts it first in the order of use. One that is in no group becomes the preview
-    // of the given group.
+    // Shows and focuses the sheet; update_stack puts it first in the order of use. A sheet that is in no group becomes
+    // the preview of the given one.
     void select_sheet(sheet* wanted, int group, bool select, bool update_stack);
     void select_sheet(int group, int index);
-    // Counted. While frozen, selections leave the order of use alone.
+    // While it is frozen, selecting a sheet does not change the order of use. The calls are counted.
     void freeze_stack(bool freeze);
 
     // A sheet that is selected takes the keys. While one of these lives with `keep` set, it leaves them to whoever has
@@ -119,24 +119,24 @@ public:
         const bool outer;
     };
 
-    // The two brackets make one change on the screen of the tabs that move, come and go between them. A move that names
-    // no tab or no group does nothing.
+    // Tabs that move, come and go between begin_move_sheets and end_move_sheets do so in one change on the screen. A
+    // move that names no tab or no group does nothing.
     void begin_move_sheets();
     void move_sheet(int from_group, int from_index, int to_group, int to_index, bool select);
     void end_move_sheets();
 
-    // Neither asks. The second sends on_pre_close, but not on_post_close.
+    // Neither asks about unsaved changes. remove_all_sheets calls on_pre_close for each, but not on_post_close.
     void remove_sheet(SP<sheet> removed, unsigned flags);
     void remove_all_sheets();
 
-    // Sends on_sheet_changed if that is due; for a pane that has gained the focus.
+    // Calls on_sheet_changed if that is due. A pane that has gained the focus calls this.
     void report_selected_sheet();
 
     // The side bar.
 
     // The tree is borrowed, and null while it does not show these rows, which are its first.
     void set_tree(tree_control* tree);
-    // It takes the numbers of this source's rows.
+    // The handler gets the row numbers of this source.
     table_control_handler* get_row_handler();
     void expand_groups();
 

@@ -16,7 +16,7 @@ public:
     void forget(sheet* former);
 
     std::vector<sheet*> get_sheets_of_file(const std::string& path) const;
-    // A sheet with this name belongs to another file, or to none.
+    // Whether a sheet with this name has another path, or none.
     bool is_shared(const std::string& name, const std::string& path) const;
 
 private:

@@ -13,8 +13,8 @@ public:
 
     text_sheet* owner; // null once that has gone
 
-    // Scrolling means nothing without a size, which a sheet has only once it has been on display. Till then the last
-    // wish waits: this function, or a scroll_to.
+    // Calls the function once the sheet has a size, which it gets when it is first on display. Until then, a later call
+    // or a scroll_to takes the function's place.
     void scroll_when_laid_out(std::function<void()> scroll);
     void scroll_to(point position, bool animate, bool clamp) override;
 

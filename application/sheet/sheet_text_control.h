@@ -11,7 +11,7 @@ public:
         : zuradev_text_control(std::move(buffer), { loader, state.auto_complete_state }), state(state)
     {}
 
-    // The layers count from the next assign_syntax on.
+    // The layers take effect with the next assign_syntax.
     void set_window_state(const window_state& next)
     {
         state = next;
@@ -26,7 +26,7 @@ public:
                 layer->add_parent(parent);
     }
 
-    // What takes height, such as a panel, does not cover a caret that is in sight.
+    // Keeps a caret in sight when something takes height from the text, such as a panel.
     void on_viewport_changed(rect visible, rect destination) override;
 
 private:

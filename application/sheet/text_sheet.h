@@ -17,7 +17,7 @@ constexpr char plain_text_syntax[] = "Packages/Text/Plain text.tmLanguage";
 // The grammar for a file of that name; plain text when there is no other.
 std::string syntax_for_file(const_substring path);
 
-// For whoever changes a document's name, path or scratch flag: all its sheets then show that.
+// Has all sheets of a document show its name anew. Whoever changes the name, path or scratch flag calls it.
 void announce_new_name(TextBuffer& buffer);
 
 // A document with its text view and minimap. An SP must hold it before it is given its document, which happens once:
@@ -40,7 +40,7 @@ public:
     // The file is read in the background.
     void open_file(const_substring path, FileEncoding encoding);
 
-    // Places the caret, counting from 0, and shows it in the middle. It waits for a file that is being read.
+    // Places the caret, counting from 0, and shows it in the middle; while the file is being read, that waits.
     void set_row_col(int row, int col);
     bool save_as(px_window_t* window);
     // What keeps the document in step with its file.
@@ -52,8 +52,8 @@ public:
     // The function runs once, when the sheet closes.
     void add_on_close(std::function<void()> function) { on_close.push_back(std::move(function)); }
     void run_on_close_callbacks();
-    // For a sheet that comes back with the next session or workspace: only if it is finished with. Otherwise the
-    // functions are dropped.
+    // Called in place of that for a sheet that comes back with the next session or workspace. The functions run only if
+    // all of its text is saved, and are dropped otherwise.
     void run_on_close_callbacks_if_finished();
     // The function runs after every save, a failed one too.
     void add_on_post_save(std::function<void()> function) { on_post_save.add(this, std::move(function)); }
@@ -96,7 +96,7 @@ private:
     callback_list<> on_post_save;
 };
 
-// There is no other kind. Null stays null.
+// Every sheet is a text_sheet. Null stays null.
 inline text_sheet* as_text_sheet(sheet* s)
 {
     return static_cast<text_sheet*>(s);

@@ -34,7 +34,7 @@ public:
     // Saves the settings that the engine has changed.
     ~app_loader();
 
-    // Once, before the event loop. 0, or the exit status of a start that has failed.
+    // To be called once, before the event loop. Answers 0, or the exit status of a start that has failed.
     [[nodiscard]] int init();
 
 private:

@@ -17,7 +17,7 @@ class TextBuffer;
 class auto_save_writer
 {
 public:
-    // Runs on the main thread, with the reason, unless the writer has gone by then.
+    // The function runs on the main thread, with the reason, unless the writer has gone by then.
     explicit auto_save_writer(std::function<void(const std::string&)> on_failure);
     ~auto_save_writer() { finish(); }
 
@@ -25,7 +25,7 @@ public:
     // rest to the next call and answers false.
     [[nodiscard]] bool take_texts(std::vector<const TextBuffer*> documents, int64_t enough);
 
-    // A session in the mode for auto saves.
+    // Has the thread write a session that was made with open_files_for_auto_save.
     void write(value session);
 
     // Waits until the last session that came is on the disk, or has failed.

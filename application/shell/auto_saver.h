@@ -12,7 +12,7 @@ public:
 
     explicit auto_saver(std::function<void()> save, int delay_ms = usual_delay_ms);
 
-    // Within the delay; on the next turn of the main loop.
+    // Have the session saved: within the delay; on the next turn of the main loop.
     void auto_save_required();
     void auto_save_required_now();
 

@@ -12,7 +12,7 @@ constexpr char default_theme_file[] = "Default.corvane-theme";
 // Makes the user's preferences out of their "Base File" and "Global" settings, when they have only those.
 void migrate_user_settings(const std::string& packages_path);
 
-// Into the variables where the libraries read them. What is missing leaves its variable as it is.
+// Copies the settings into the variables where the libraries read them. What is missing leaves its variable as it is.
 void copy_global_settings(const settings& preferences);
 
 std::string theme_file_name(const settings& preferences);

@@ -17,7 +17,7 @@ public:
     interface_files(catalogue* packages, px_file_system* file_system) : packages(packages), file_system(file_system) {}
     ~interface_files() override { packages->remove_change_listener(this); }
 
-    // Once, at the start. What has loaded is used, in spite of errors.
+    // To be called once, at the start. What has loaded is used, in spite of errors.
     void load(load_counter* loads);
 
     // From now on changed files are loaded again. The keys then stay as they are while any key map has an error.

@@ -17,10 +17,10 @@ public:
         : windows(windows), default_key_map(default_key_map)
     {}
 
-    // The most specific first.
+    // All commands of that name, the most specific first.
     std::vector<command*> find_commands(const_substring name, px_window_t* native) const;
 
-    // Both go by the first of them that is enabled.
+    // Both use the first of these that is enabled.
     void run(const char* command_string, px_window_t* native) override;
     void update(const char* command_string, px_window_t* native, menu_state_t* state, string_buffer* caption) override;
 

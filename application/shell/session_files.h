@@ -7,12 +7,12 @@
 
 class px_file_system;
 
-// That of the last quit; that of the last auto save, which a quit deletes; and where the next auto save is prepared.
+// The files of the last quit; of the last auto save, which a quit deletes; and of the auto save that is being written.
 std::string get_session_path();
 std::string get_auto_save_path();
 std::string get_auto_save_tmp_path();
 
-// False for a second editor on the same data directory.
+// False in a second editor on the same data directory.
 bool may_use_session_files();
 
 struct saved_session

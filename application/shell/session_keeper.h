@@ -24,11 +24,11 @@ public:
     [[nodiscard]] bool can_quit();
     [[nodiscard]] bool can_quit_hot(); // tries to keep unsaved texts whatever "hot_exit" says
 
-    // Once windows have come back from a session, and before their texts have been read in. A long one would otherwise
-    // be missing from the next auto save.
+    // To be called once windows have come back from a session, before their texts are read in. Takes the long unsaved
+    // texts, which would otherwise be missing from the next auto save.
     void texts_restored();
 
-    // For an end that nobody is asked about: all texts, however long, are in the auto save before this returns.
+    // To be called before an end about which nobody is asked. All texts, however long, are then in the auto save.
     void save_at_once();
 
 private:

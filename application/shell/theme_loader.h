@@ -14,7 +14,7 @@ public:
     theme_loader(SP<catalogue> packages, px_file_system* file_system, SP<settings> preferences);
     ~theme_loader() override;
 
-    // Once, at the start.
+    // To be called once, at the start.
     void load(std::function<void()> done);
     const theme* current() const { return current_.get(); }
 

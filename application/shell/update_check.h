@@ -8,7 +8,7 @@ extern bool g_update_check;
 
 // Does nothing in a build without a host.
 void check_for_update(bool periodic);
-// For whenever a window gains the focus: checks once a day, counted from the first call.
+// Called whenever a window gains the focus. Checks once a day, counted from the first call.
 void maybe_check_for_update();
 
 // The web address at which the host's reply offers a newer version, or nothing. An unusable reply is logged.

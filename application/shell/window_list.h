@@ -24,18 +24,18 @@ public:
     // It neither closes windows nor saves anything.
     ~window_list();
 
-    // What its windows are given.
+    // What the windows are given.
 
     const window_services& services() const { return services_; }
     const binding_map* get_bindings() const { return bindings; }
     const pointer_binding_map* get_pointer_bindings() const { return pointer_bindings; }
     const theme* get_theme() const { return look; }
-    // Also for the windows that are not in the list.
+    // Gives the theme to all windows, also to those that are not in the list.
     void set_theme(const theme* new_look);
 
     // The windows.
 
-    // Both have one empty preview, and are null when there can be no window.
+    // Both make a window with one empty preview, and answer null when that fails.
     window* new_window(int id, const_substring project_file_name) override; // not shown yet
     edit_window* show_new_window();
 
@@ -65,11 +65,11 @@ public:
     void open_files(const std::vector<const char*>& paths) override;
     void new_file() override;
 
-    // In a new window.
+    // Opens the folder in a new window.
     void open_folder(const_substring path);
     history_list& recent_folders() override { return folder_history; }
 
-    // In the window that has it open already, else in the last one if that is empty, else in a new one.
+    // Opens the project in the window that has it already, else in the last one if that is empty, else in a new one.
     void open_project(const std::string& path);
     void prompt_open_project();
     workspace_list& workspaces() override { return workspaces_; }
@@ -77,7 +77,7 @@ public:
 
     // Sessions and quitting.
 
-    // The auto save is used unless it is null. True when there is a window then.
+    // Restores the auto save, unless that is null, or else the session. Answers whether there is a window then.
     bool restore_session(const value& auto_save_session, const value& session);
     value write_session(edit_window::session_data mode) const;
 

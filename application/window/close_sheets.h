@@ -10,10 +10,10 @@
 class edit_window;
 class sheet;
 
-// False when the user keeps it open. The flags are those of sheet_list::remove_sheet.
+// Answers false when the user keeps the sheet open. The flags are those of sheet_list::remove_sheet.
 bool close_sheet(edit_window& owner, SP<sheet> closing, unsigned flags);
 
-// From the last to the first, until the user keeps one open.
+// Closes the tabs from the last to the first, until the user keeps one open.
 void close_backwards(edit_window& owner, const std::vector<sheet*>& tabs);
 
 // Asks about each tab with changes that is concerned, beginning with the one on display, and closes none. False at the

@@ -99,7 +99,7 @@ public:
     // The sheet that shows the file, which is selected; never null. A new one reads the file in the background.
     SP<text_sheet> open_file(const_substring path, FileEncoding encoding, int group, unsigned flags);
 
-    // Finds out in the background which of the two it is.
+    // Opens the path once it is known in the background which of the two it is.
     void open_file_or_folder(const_substring path, unsigned flags) override;
 
     // The path may be relative, or the "<untitled 12>" of a document's id.
@@ -110,12 +110,12 @@ public:
     SP<text_sheet> new_transient_file(const_substring syntax);
     SP<sheet> clone_file();
 
-    // Set up for this window, but without a document and in no group.
+    // A new sheet, set up for this window, but without a document and in no group.
     SP<text_sheet> create_text_sheet();
 
     // Sheets and groups. The lists leave previews out.
 
-    // It has no project and no folders, and nothing but previews is open.
+    // Whether it has no project, no folders and no tabs.
     bool is_empty() const;
 
     std::vector<sheet*> get_sheets() const { return sheets().get_sheets(); }
@@ -143,7 +143,7 @@ public:
 
     // Saving and closing. All of them may run dialogs and, unless they say otherwise, stop where the user backs out.
 
-    // While files are being replaced in, this comes afterwards.
+    // While the replacer is at work, this waits for its end.
     void save_all();
     void save_all_named(); // those with a file; goes on after a failure
 
@@ -162,13 +162,13 @@ public:
     // Whether the window may go, after writing its workspace and asking about the changes that would be lost.
     bool can_close(bool hot_exit, session_data what);
 
-    // For one who has saved a session with contents: asks only about the texts that were too long for it.
+    // To be called after a session with contents has been saved: asks only about the texts that were too long for it.
     bool can_close_oversized_sheets();
 
     // Tells those who wait for any of its sheets to close. Closing the window does so itself.
     void run_close_callbacks();
-    // For sheets that come back with the next session or workspace, so a quit must call it. Whoever waits for unsaved
-    // changes then fails, instead of going on without them.
+    // A quit calls this in place of that, since the sheets come back with the next session or workspace. Whoever waits
+    // for a sheet with unsaved changes is not told, and so fails instead of going on without them.
     void run_close_callbacks_of_finished();
 
     // Bottom panels.

@@ -27,15 +27,16 @@ public:
     explicit file_replacer(edit_window& owner);
     ~file_replacer();
 
-    // Asks first.
+    // Begins the job, if the user agrees.
     void start(const search_outcome& found, replacement change);
 
-    // What has been replaced stays. False when no job is under way.
+    // Ends the job; what has been replaced stays. False when there is none.
     bool stop();
-    // For what would end the job half-way, such as a quit: asks whether to stop it. True when there is none any more.
+    // To be called before what would end the job half-way, such as a quit. Asks whether to stop the job, and answers
+    // whether there is none any more.
     [[nodiscard]] bool may_be_stopped();
-    // For what needs all the files, such as saving them: runs it when the job has come to its end, unless it is stopped
-    // before. False when there is none, and the caller is to go on.
+    // Has a request that needs all the files, such as saving them, run at the end of the job, unless that is stopped
+    // before. False when there is no job: then the caller does it at once.
     [[nodiscard]] bool postpone(std::function<void()> request);
 
     bool is_running() const { return running != nullptr; }

@@ -19,7 +19,7 @@ public:
     find_in_files_panel(edit_window* owner, find_state* state, settings_loader* loader);
     ~find_in_files_panel() override;
 
-    // Both end the search before them.
+    // Both begin a search, and end the one before it.
     void find();
     void replace(); // searches first, and then asks
 

@@ -25,18 +25,18 @@ public:
     dialog_panel_control* lookup(const_substring name) const;
     dialog_panel_control* current_panel() const { return current; }
 
-    // Makes it on first use, as the session had it.
+    // Makes the panel on first use, as the session had it.
     output_panel* get_output_panel(const_substring name);
 
-    // Gets the text of an output panel when that is made, and at every change of its settings.
+    // Called with the text of each output panel when that is made, and at every change of its settings.
     std::function<void(zuradev_text_control*)> configure_output;
 
     // With "toggle" among the arguments, a panel that is shown and has the focus is hidden.
     void show(dialog_panel_control* panel, const value& args);
-    // Whether that call would do so.
+    // Whether that call would hide the panel.
     bool would_hide(const dialog_panel_control* panel, const value& args) const;
 
-    // The focus goes back to the groups.
+    // Hides the panel, and gives the focus back to the groups.
     void hide(bool cancel);
 
     // The answer for the keys "panel", "panel_visible" and "panel_has_focus"; false for any other.

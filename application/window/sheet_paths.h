@@ -1,4 +1,4 @@
-// From the ways in which a document is named to its sheet.
+// Finds the sheet of a document by its path, or by another of its names.
 #pragma once
 
 #include "base/substring.h"

@@ -29,17 +29,17 @@ public:
     // The open files are the first section.
     void show_file_section(bool show);
 
-    // Any other comes last. Both are borrowed until they are removed, and the handler gets the source's row numbers.
-    // Whoever calls these asks window_display::maybe_show_side_bar afterwards.
+    // Any other section is added as the last. Both are borrowed until they are removed, and the handler gets the
+    // source's row numbers. Whoever calls these asks window_display::maybe_show_side_bar afterwards.
     void add_section(table_data_source* source, table_control_handler* handler);
     void remove_section(table_data_source* source, table_control_handler* handler);
     bool has_sections() const { return rows_.num_sources() > 0; }
 
-    // The tree shows all changes between these two at once, and without animation.
+    // The tree shows all changes between these two calls at once, and without animation.
     void begin_update();
     void end_update();
 
-    // What shows all of the rows, with a scroll bar.
+    // The width at which all rows can be read, beside a scroll bar.
     double fitting_width() const;
 
     double width = 150;

@@ -16,17 +16,18 @@ public:
     const std::string& chosen_build_system() const { return build_system; }
     void set_build_system(const_substring reference) { build_system = reference.str(); }
 
-    // The choice among the project's entries, all of which count, named or not. The name may be null.
+    // The same choice by its index among all of the project's entries, named or not. The name may be null.
     int get_build_system_by_index() const; // -1 for none
     bool has_build_system_by_index(int index, const_substring* name) const;
     void set_build_system_by_index(int index);
 
-    // The reference in force; empty when none applies, which leaves the failure untouched. That may be null.
+    // The reference in force, which is empty when none applies; and what it refers to. The failure may be null, and is
+    // set only when there is a reference.
     std::string applied_build_system() const;
     [[nodiscard]] bool extract_build_system_contents(value* out, error* failure) const;
     bool has_build_variant(const_substring name) const;
 
-    // The empty variant is none. Saving may run dialogs.
+    // Saves the files, if that is wanted, and builds. The empty variant is none. Saving may run dialogs.
     void build(const_substring variant);
 
     void extract_command_palette_entries(std::vector<command_t>* out) override;

@@ -37,7 +37,7 @@ public:
     // Shows or hides one of them:  show(&window_settings::show_minimap, false)
     void show(bool window_settings::*part, bool shown);
 
-    // False for a side bar without sections, which stays away even when it is wanted.
+    // False while the side bar has no sections: it then stays away even when it is wanted.
     bool can_toggle_side_bar() const;
     // To be called when its sections have changed.
     void maybe_show_side_bar();
@@ -52,7 +52,7 @@ public:
     // The layer of all the window's sheets that holds the settings of that mode while it is on.
     const SP<settings>& mode_settings() const { return mode_layer; }
 
-    // Both sets. Reading leaves distraction-free mode.
+    // These write and read both sets. Reading leaves distraction-free mode.
     void write_session(value_map* out) const;
     void read_session(const value_map& in);
 

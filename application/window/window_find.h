@@ -13,7 +13,7 @@ public:
     explicit window_find(edit_window& owner);
     ~window_find();
 
-    // "find", "incremental_find", "replace" and "find_in_files".
+    // Adds "find", "incremental_find", "replace" and "find_in_files" to the window's panels.
     void add_panels();
 
     // Runs an operation of the find state on the sheet on display, if there is one. With close_panel it then hides the
@@ -22,7 +22,7 @@ public:
 
     void set_find_pattern(const std::string& pattern);
 
-    // Takes the control if its view has a "result_file_regex"; otherwise the results before stay in force.
+    // Has next_result walk this control if its view has a "result_file_regex"; otherwise nothing changes.
     void maybe_set_as_result_buffer(zuradev_text_control* text);
     void next_result() { step_through_results(true); }
     void prev_result() { step_through_results(false); }

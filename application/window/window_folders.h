@@ -18,14 +18,14 @@ public:
     explicit window_folders(edit_window& owner);
     ~window_folders();
 
-    // Null while the window has none. One that it has may be empty too.
+    // Null while the window has no list. A list may be empty, too.
     folder_list* list() const { return folders.get(); }
     bool empty() const { return !folders || folders->size() == 0; }
 
     // Replaces the list by an empty one.
     folder_list* new_folder_list();
     void close_folder_list();
-    // Replaces it by the "folders" of a project or a session, and expands a single one.
+    // Replaces the list by the "folders" of a project or a session, and expands a folder that is alone.
     void read_folders(const value& entries, const_substring base);
 
     // Makes a list when there is none.
@@ -52,7 +52,7 @@ private:
     void open_again(const catalogue::dir& dir, int folder_list_row);
     void expand_last_folder();
     tree_control& tree() const;
-    // Among all rows of the side bar, the hidden ones too.
+    // The row's number among all of the side bar, the hidden ones too.
     int source_row(int folder_list_row) const;
 
     edit_window& owner;

@@ -12,7 +12,7 @@ class window_overlays final : public goto_anything_file_handler
 public:
     explicit window_overlays(edit_window& owner) : owner(owner) {}
 
-    // For that group's pane: "goto_anything", "command_palette" or "quick_panel"; null for any other name.
+    // Makes "goto_anything", "command_palette" or "quick_panel" for that group's pane; null for any other name.
     SP<overlay_control> create_overlay(const_substring name, int group);
 
     // The modal list "Open File".

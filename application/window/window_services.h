@@ -17,7 +17,7 @@ class workspace_list;
 class window_owner
 {
 public:
-    // It is not shown yet, and its root is an edit_window. Id 0 stands for a fresh one. Null when that fails.
+    // Makes an editor window that is not shown yet. Id 0 stands for a fresh one. Answers null when that fails.
     virtual window* new_window(int id, const_substring project_file_name) = 0;
 
     // Null when there is none.
@@ -43,13 +43,13 @@ protected:
 class window_plugins
 {
 public:
-    // For the window's constructor and destructor.
+    // The window's constructor and destructor call these.
     virtual void register_window_control(edit_window* window) = 0;
     virtual void deregister_window_control(edit_window* window) = 0;
 
-    // Appends.
+    // Appends to the list.
     virtual void create_window_commands(edit_window* window, command_list* out) = 0;
-    // Of the console. The view may be null.
+    // Runs a line of the console. The view may be null.
     virtual void run_line(const std::string& code, edit_window* window, const SP<TextBufferView>& view) = 0;
 
 protected:
