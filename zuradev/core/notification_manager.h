@@ -16,7 +16,7 @@ public:
     // Shows an error's text on the main thread.
     using ErrorDialog = std::function<void(const std::string&)>;
 
-    // With the platform's dialog, or with another.
+    // Errors are shown in the platform's dialog, or by the function that is given.
     NotificationManager();
     explicit NotificationManager(ErrorDialog dialog);
 

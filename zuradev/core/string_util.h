@@ -19,7 +19,7 @@ void replace(std::wstring& text, const_substring from, const_substring to);
 bool wildcardMatch(usubstring pattern, usubstring text);
 bool wildcardMatchIgnoreCase(usubstring pattern, usubstring text);
 
-// Between a text and its form with \t, \n, \" and \\. Any other character after a backslash stands for itself.
+// Convert a text to its form with \t, \n, \" and \\, and back. Any other character after a backslash stands for itself.
 std::wstring escape(usubstring text);
 std::wstring unescape(usubstring text);
 
