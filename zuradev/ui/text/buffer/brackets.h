@@ -17,7 +17,7 @@ NameFilter codeFilter();
 class BracketPairs
 {
 public:
-    // Those in comments and strings don't count.
+    // Brackets in comments and strings don't count.
     BracketPairs(TokenStorage& text, unsigned mask);
 
     // From the opening bracket of the innermost pair around or at the position to behind the closing one, or (0, 0).
@@ -53,7 +53,7 @@ private:
     std::array<Nesting, 4> kinds;
 };
 
-// Opening less closing brackets, in any scope or in those that pass the filter. Unless that is 0, *where receives the
-// bracket that accounts for it.
+// The number of opening less that of closing brackets, in any scope or in those that pass the filter. Unless it is 0,
+// *where receives the position of the bracket that accounts for it.
 int countBrackets(TokenStorage& text, SelectionRegion region, unsigned mask, int64_t* where,
                   NameFilter* filter = nullptr);

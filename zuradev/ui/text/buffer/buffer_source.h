@@ -27,10 +27,10 @@ class BufferSource
 public:
     virtual ~BufferSource() = default;
 
-    // Of a file, the path and the name. A source without a description is dropped once it is read.
+    // For a file, these are its path and its name. A source without a description is dropped once it is read.
     virtual const std::wstring& description() const = 0;
     virtual const std::wstring& shortDescription() const = 0;
-    // To read with. Undefined is detected.
+    // The encoding with which to read. Undefined stands for the one that is detected.
     virtual FileEncoding encoding() const = 0;
     virtual void setEncoding(FileEncoding encoding) = 0;
 

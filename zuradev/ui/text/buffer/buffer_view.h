@@ -6,14 +6,14 @@ struct LayoutInfo;
 class BufferView
 {
 public:
-    // Before and after the buffer takes another storage.
+    // Called before and after the buffer takes another storage.
     virtual void dropLayout() = 0;
     virtual void ensureLayout() = 0;
     // How the view would place a text now.
     virtual LayoutInfo layoutInfo() const = 0;
-    // An action begins.
+    // Called when an action begins.
     virtual void hideFindResult() = 0;
-    // The selections are as a change has left them, and not merely passed on the way of an undo.
+    // Called after a change and after an undo, but not at the steps in between.
     virtual void openFoldsAroundSelection() = 0;
 
 protected:

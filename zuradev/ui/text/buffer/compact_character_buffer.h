@@ -10,7 +10,7 @@
 class CompactCharacterBuffer
 {
 public:
-    // Of the characters, so that their bytes can be counted in 31 bits.
+    // The most characters that it can hold, so that their bytes can be counted in 31 bits.
     static constexpr int64_t maxLength = 1 << 28;
 
     CompactCharacterBuffer() = default;

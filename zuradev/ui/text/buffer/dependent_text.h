@@ -9,7 +9,7 @@ struct DependentText
 {
     bool operator==(const DependentText& other) const;
     void shift(int64_t by);
-    // Of the source and the target together.
+    // The ends of the source and the target together.
     int64_t begin() const { return std::min(source.begin(), target.begin()); }
     int64_t end() const { return std::max(source.end(), target.end()); }
 
@@ -31,8 +31,8 @@ public:
     void add(DependentText text);
     void clear() { replaceAll({}); }
 
-    // Before every edit, with the region to be erased or the place of the insertion. A text whose source it touches
-    // becomes dirty, and one whose target it changes is dropped.
+    // To be called before every edit, with the region to be erased or the place of the insertion. A text whose source
+    // it touches becomes dirty, and one whose target it changes is dropped.
     void notifyDependentErase(SelectionRegion region);
     void notifyDependentInsert(int64_t position) { notifyDependentErase({ position, position }); }
     // Follows an insertion or, with a negative delta, an erasure.

@@ -18,7 +18,7 @@ public:
     bool around(int64_t position, int64_t limit, tag_data* open, tag_data* close, bool ignoreTagAtPosition);
 
 private:
-    // One that has or needs a partner.
+    // A tag that has or needs a partner.
     struct Tag : tag_data
     {
         std::wstring element;

@@ -40,7 +40,7 @@ public:
 
     void select() override;
 
-    // For the next read. It runs on the main thread while the reader waits, and never after the read was cancelled.
+    // Set before a read. It runs on the main thread while the reader waits, and never after the read was cancelled.
     FirstLineCallback firstLineCallback;
     FileRecord record;
 

@@ -42,7 +42,7 @@ struct ReadData
     bool isHalfWritten = false; // of a reload: another program is replacing the text, or has done so meanwhile
 };
 
-// Whether a program has it open for writing. False where the file system does not tell.
+// Whether a program has the file open for writing. False where the file system does not tell.
 bool isBeingWritten(const std::string& path);
 
 // Reads the text. It waits for answers of the main thread, so it must not run there. What it answers is for queueRead.

@@ -15,15 +15,15 @@ struct FileRecord
         HalfWritten, // a reload was put off for that; the next one takes what is there, since some programs never end
     };
 
-    // When the text was last read or saved. None if it was not there.
+    // The file's state when the text was last read or saved. None if there was no file.
     std::optional<file_info> file = {};
-    // Where that was, as by real_folder; for a new document, where it was begun. Empty when that is not known, and then
-    // any will do.
+    // The folder where that was, as by real_folder; for a new document, where it was begun. Empty when it is not known,
+    // and then any will do.
     std::string folder = {};
     bool holdsUnreadBytes = false;
     Change change = Change::None;
-    // A state of it that is no news: it could not be read, the user has been asked about it, or an undo has taken back
-    // what was read.
+    // A state of the file that is no news: it could not be read, the user has been asked about it, or an undo has taken
+    // back what was read.
     std::optional<file_info> passedOver = {};
 
     bool isPassedOver(const std::optional<file_info>& present) const;

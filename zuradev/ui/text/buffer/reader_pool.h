@@ -8,8 +8,8 @@ class NewSyntax;
 // Reads wait for this call, so that the documents of a session do not compete with the start of the program.
 void begin_reading_files();
 
-// Reads begin in the order in which they were queued. One that answers a grammar has not got its turn, and is called
-// again when that is free; meanwhile its thread serves others, or some long files would keep every short one waiting.
+// Reads begin in the order in which they were queued. A read that answers a grammar waits for its GrammarTurn, and is
+// called again when that is free. Meanwhile its thread serves others, or some long files would hold up all short ones.
 void queueRead(std::function<const NewSyntax*()> read);
 
 // The right to lex a long file with a grammar, which one reader has at a time: two would spend so long handing its
@@ -21,7 +21,7 @@ public:
     GrammarTurn(GrammarTurn&&) = delete;
     ~GrammarTurn();
 
-    // False when another reader has it. Without a grammar there is nothing to wait for.
+    // False when another reader has the right. Without a grammar there is nothing to wait for.
     bool isHeld() const { return held; }
 
 private:

@@ -3,9 +3,8 @@
 #include "base/ref_counted.h"
 #include "zuradev/ui/text/buffer/buffer_source.h"
 
-class TokenStorage;
-
 class NewSyntax;
+class TokenStorage;
 
 // A buffer's source, and how far the buffer has read it.
 class SourceLink
@@ -33,7 +32,7 @@ public:
     void noteSpellingChanged();
     // Gives the storage that was read what has changed in the buffer's meanwhile.
     void catchUp(TokenStorage& fresh, const TokenStorage& current) const;
-    // The buffer now stands for the source.
+    // To be called when the buffer has taken over what was read.
     void readSucceeded();
     void cancelRead();
 

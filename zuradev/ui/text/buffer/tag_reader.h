@@ -7,11 +7,11 @@
 
 class selector_node;
 
-// Of the first token and of the last one of every tag.
+// Select the first token of every tag, and the last one.
 const selector_node* tagBegin();
 const selector_node* tagEnd();
 
-// From the "<" to behind the ">".
+// The region is that of the tag, from the "<" to behind the ">".
 tag_data parseTag(TokenStorage& text, SelectionRegion region);
 
 // All tags that begin in the region, in their order.

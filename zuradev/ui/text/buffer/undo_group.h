@@ -50,9 +50,9 @@ struct UndoActionGroup
     // The time of a group that nothing merges into.
     static constexpr int64_t longAgo = 0;
 
-    // Otherwise it changed only the selection.
+    // Whether it changed the text, and not only the selection.
     bool isModifying() const { return textBefore != textAfter; }
-    // Not when own edits have been joined with it.
+    // False when edits of the user's have been joined with the reload.
     bool isReload() const { return command.str() == reloadCommand; }
     void add(UndoAction action);
     // Takes in the group that was made after it.
@@ -62,7 +62,7 @@ struct UndoActionGroup
     Interned command;
     int64_t time;  // when it was made, in milliseconds
     int count = 1; // how often the command ran
-    // In pieces. One long list would be copied into fresh memory each time that it outgrows its own.
+    // The actions, in pieces: one long list would be copied into fresh memory each time that it outgrows its own.
     std::vector<std::vector<UndoAction>> actions = {};
     std::vector<DetachedLines> lines = {};
     std::optional<FileState> fileBefore = {}; // of a reload

@@ -66,7 +66,7 @@ public:
     void seal() { lastGroupOpen = false; }
     void clear();
 
-    // One group back or forth. The buffer is writable, and no action is open.
+    // These step over one group. The buffer must be writable, and no action open.
     Change stepBack();
     Change stepForward();
     void discardParked();

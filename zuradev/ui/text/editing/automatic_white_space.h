@@ -4,11 +4,12 @@
 
 #include "zuradev/ui/text/editing/view_fwd.h"
 
-// A line feed brings the indentation of its line along. Answers how many characters came.
+// Inserts the character. A line feed brings the indentation of its line along. Answers how many characters came.
 int64_t insertCharacterWithAutoIndent(const SP<TextBufferView>& view, int64_t pos, wchar_t c);
 // Has the indentation of a line, from its start, count as automatic.
 void markAutomaticWhiteSpace(const SP<TextBufferView>& view, SelectionRegion indentation);
-// For the end of an inserted text, which takes the mark of an empty indentation along to its last line.
+// Has the white space at the position no longer count as automatic. To be called for the end of an inserted text, which
+// takes the mark of an empty indentation along.
 void keepWhiteSpaceAt(const SP<TextBufferView>& view, int64_t pos);
 
 // Forgets the lines that the selection has left, and empties those that are blank. Whatever edits text for the user

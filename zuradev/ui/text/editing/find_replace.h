@@ -41,14 +41,14 @@ void replaceAll(const SP<TextBufferView>& view, const SelectionSet& within, zevu
 void replaceRegionPreservingCase(const SP<TextBuffer>& buffer, zevur::usubstring replacement, bool preserveCase,
                                  SelectionRegion match);
 
-// The same searches in two steps, for one who does the first in slices.
+// The same searches in two steps, so that the first can be done in slices.
 struct SearchSteps
 {
     std::function<void()> look;   // only reads the text, which must be the same when the next step begins
     std::function<bool()> finish; // does the rest, and tells whether anything was found
 };
 
-// Hands over the next match, or (-1, -1).
+// Calls `take` with the next match, or (-1, -1).
 SearchSteps stepsToNextMatch(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                              int64_t pos, bool inclusive, unsigned flags, std::function<void(SelectionRegion)> take);
 SearchSteps stepsToFind(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
@@ -57,10 +57,10 @@ SearchSteps stepsToFindFrom(const SP<TextBufferView>& view, const SelectionSet& 
                             int64_t pos, bool inclusive, unsigned flags);
 SearchSteps stepsToFindAll(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                            unsigned flags);
-// Once the text has changed, these tell where the regions of "within" are by then. What is replaced at their edges
-// stays in them.
+// Called after a replacement, with the regions of "within" as they are by then. What is replaced at their edges stays
+// in them.
 using RegionKeeper = std::function<void(SelectionSet)>;
-// The search for the next match begins only after a replacement, and is handed over.
+// After a replacement, `findNext` is called with the steps of the search for the next match.
 SearchSteps stepsToReplace(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,
                            const std::wstring& format, unsigned flags, RegionKeeper keep,
                            std::function<bool(SearchSteps)> findNext);

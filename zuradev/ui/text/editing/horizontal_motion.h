@@ -8,7 +8,7 @@
 // Moves each caret to where the function says.
 void adjustSelection(const SP<TextBufferView>& view, bool extend, const std::function<int64_t(int64_t)>& destination);
 
-// By characters. Without extend a selected region only collapses to its side.
+// Moves by characters. Without extend a selected region only collapses to its side.
 void shiftSelectionRegions(const SP<TextBufferView>& view, bool forward, bool extend);
 
 void shiftSelectionRegionsByWords(const SP<TextBufferView>& view, bool forward, bool extend);
@@ -23,7 +23,7 @@ void shiftSelectionRegionsByStopsWithSeparators(const SP<TextBufferView>& view, 
                                                 unsigned mask, zevur::usubstring separators);
 void shiftSelectionRegionsByLineBoundaries(const SP<TextBufferView>& view, bool forward, bool extend);
 
-// To the other side of the pair around the caret. A caret inside stays inside, unless forceOuter.
+// Moves to the other side of the pair around the caret. A caret inside stays inside, unless forceOuter.
 void shiftSelectionRegionsToBrackets(const SP<TextBufferView>& view, bool extend, bool forceOuter);
 void shiftSelectionRegionsToBof(const SP<TextBufferView>& view, bool extend);
 void shiftSelectionRegionsToEof(const SP<TextBufferView>& view, bool extend);

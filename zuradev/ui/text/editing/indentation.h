@@ -15,13 +15,13 @@ std::wstring whiteSpaceAt(const SP<TextBufferView>& view, int64_t pos);
 // The tabs and spaces on both sides of the position.
 SelectionRegion whiteSpaceAround(const SP<TextBufferView>& view, int64_t pos);
 
-// In columns, where a tab reaches to the next tab stop.
+// The width in columns, where a tab reaches to the next tab stop.
 int64_t visualWidth(zevur::usubstring text, int tabSize);
 void removeOneIndentLevel(std::wstring& indentation, int tabSize);
-// As the document would keep it at the start of a line: in spaces, if it translates tabs.
+// The indentation as the document would keep it at the start of a line: in spaces, if it translates tabs.
 std::wstring translatedIndentation(const SP<TextBufferView>& view, zevur::usubstring indentation);
 
-// In tab widths, rounded up. A blank line has the level of the next one with text, and the first line has 0.
+// The level counts tab widths, rounded up. A blank line has that of the next one with text, and the first line has 0.
 unsigned indentationLevel(const SP<TextBufferView>& view, int64_t pos);
 unsigned indentationLevelAtLineStart(const SP<TextBufferView>& view, int64_t lineStart);
 

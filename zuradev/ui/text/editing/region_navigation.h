@@ -6,7 +6,7 @@
 // Makes the region, clamped to the text, the only selection, and shows it.
 void selectAndShowRegion(const SP<TextBufferView>& view, SelectionRegion region);
 
-// From the anchor of the last selection.
+// Both start from the anchor of the last selection.
 void selectNextRegion(const SP<TextBufferView>& view, const SelectionSet& regions);
 void selectPrevRegion(const SP<TextBufferView>& view, const SelectionSet& regions);
 

@@ -4,7 +4,7 @@
 #include "zuradev/ui/text/editing/view_fwd.h"
 
 void expandSelectionToWord(const SP<TextBufferView>& view);
-// Without and with the line feed. Here and below, a fold makes one line of all that it joins.
+// To the line, without and with its line feed. Here and below, a fold makes one line of all that it joins.
 void expandSelectionToHardLine(const SP<TextBufferView>& view);
 void expandSelectionToEntireHardLine(const SP<TextBufferView>& view);
 // First selects the whole lines, then moves the caret's end of the block by one line.

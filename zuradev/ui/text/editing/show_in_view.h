@@ -21,5 +21,5 @@ bool isInSight(const SP<TextBufferView>& view, SelectionRegion caret);
 bool isAnyCaretInSight(const SP<TextBufferView>& view);
 // Where the top of a caret must lie to count as in sight, in view units.
 interval2d visibleTextBounds(const SP<TextBufferView>& view);
-// To the nearer of the top-left and the bottom-right corner.
+// The distance to the nearer of the top-left and the bottom-right corner.
 double distanceFrom(const interval2d& area, point p);

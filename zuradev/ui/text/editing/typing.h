@@ -3,9 +3,9 @@
 
 #include "zuradev/ui/text/editing/view_fwd.h"
 
-// As typed: a line feed brings its indentation along, and the view scrolls to the carets.
+// Inserts the text as if it were typed: a line feed brings its indentation along, and the view scrolls to the carets.
 void insertAndDecodeCharacters(const SP<TextBufferView>& view, zevur::usubstring text);
-// The same, but at a caret as many characters go as came, up to the end of the line.
+// The same, but a caret's new characters take the place of as many others, up to the end of the line.
 void overwriteAndDecodeCharacters(const SP<TextBufferView>& view, zevur::usubstring text);
 
 // Replaces each region of the set, which may be the view's own, without indenting anything.

@@ -11,5 +11,5 @@
 class TextBuffer;
 class TextBufferView;
 
-// For TextBuffer::extractBrackets, when the partner may lie anywhere.
+// The distance to give TextBuffer::extractBrackets when the partner may lie anywhere.
 constexpr int anyBracketDistance = 1 << 30;

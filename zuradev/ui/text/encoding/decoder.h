@@ -35,7 +35,7 @@ public:
 
     DecodeBuffer(FileEncoding encoding, FileEncoding fallbackEncoding);
 
-    // Where the next bytes go. The header is judged by the first piece alone, so that should be as long as it can be.
+    // Where to put the next bytes. Only the first piece is examined for a header, so it should be as long as it can be.
     std::span<unsigned char> space() { return { bytes.get() + kept, capacity - kept }; }
 
     // Decodes the count new bytes, all but an incomplete sequence or hexadecimal line at their end.

@@ -53,7 +53,7 @@ enum class NewlineState
 // Turn line breaks of every style into line feeds, in place.
 void normaliseNewlines(std::wstring& text);
 void normaliseNewlines(std::string& utf8);
-// For text that comes in pieces. Answers the part of the piece that now holds its text.
+// The same for a piece of a text that comes in pieces. Answers the part of the piece that now holds its text.
 zevur::usubstring normaliseNewlines(std::span<wchar_t> text, NewlineState& state);
 // Also tells the style that the text had, which is Unix without a line break.
 void copyWithNormalisedNewlines(zevur::usubstring text, std::wstring& out, LineEnding& found);

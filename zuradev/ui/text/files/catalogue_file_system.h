@@ -8,7 +8,7 @@
 class catalogue_file_system : public zevur::FileSystem, file_change_listener
 {
 public:
-    // Where it is to be mounted; changes are announced under this prefix.
+    // The prefix under which it is to be mounted, and under which it announces changes.
     static constexpr wchar_t prefix[] = L"Packages/";
 
     explicit catalogue_file_system(SP<catalogue> packages);

@@ -87,8 +87,8 @@ struct AreaVisitor : BaseVisitor
         return y >= area.y1 || y + span.extents.height < area.y0 - lineAdvance || span.extents.hidden();
     }
 
-    // For a span of nothing but words in the middle of one row. A line may be megabytes long, so visitors pass these
-    // unread where they can.
+    // Where a span lies that is nothing but words in the middle of one row. A line may be megabytes long, so visitors
+    // pass these unread where they can.
     std::optional<RowStretch> stretchWithinRow(const BufferSpan& span) const
     {
         if (span.extents.height > 0 || span.extents.folded)

@@ -13,7 +13,7 @@ class BorrowedFont final : public UnicodeFont
 public:
     explicit BorrowedFont(UnicodeFont* original);
 
-    // The main thread is asked for the characters of such texts together, when the first of them is needed.
+    // Announces a text. When its first character is needed, the main thread measures those of all such texts together.
     void expect(zevur::usubstring text);
 
     void fillCharWidthTable(int first, int count, float* out) const override;

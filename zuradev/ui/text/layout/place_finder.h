@@ -3,7 +3,8 @@
 #include "zuradev/ui/text/layout/token_word_wrapper.h"
 #include "zuradev/ui/text/token/token_sequence.h"
 
-// Whether places do. Scopes only indent rows that wrap, and a caret may be megabytes behind all that has been lexed.
+// Whether the text must be lexed to find a place in the layout: scopes only indent rows that wrap. A caret may be
+// megabytes behind all that has been lexed.
 inline bool dependsOnScopes(const LayoutInfo& info)
 {
     return info.wrapWidth != LayoutInfo::noWrapping;
@@ -21,7 +22,7 @@ public:
     // The same without the padding above the text.
     point findRowTop(int64_t offset, double xpos = SelectionRegion::noXpos);
 
-    // From TokenSequence::summarise
+    // TokenSequence::summarise calls these.
     void passSubtree(const TokenBuffer& node);
     void passBuffer(const TokenBuffer& node);
     void foundBuffer(const TokenBuffer& node);
@@ -37,9 +38,9 @@ private:
         void startToken(zevur::usubstring text, point pen);
         void emit(point p, double xEnd, zevur::usubstring text) { pieces.push_back({ p, xEnd, text }); }
 
-        // Behind what is visible before the character. It never goes back within a token.
+        // The end of what is visible before the character. Within a token, the calls must not go back.
         point endBefore(const wchar_t* character);
-        // Of the piece that begins with the character for which that was asked, if one does.
+        // The start of the piece that begins with the character of the last endBefore, if there is one.
         std::optional<point> startAt(const wchar_t* character) const;
 
     private:
@@ -53,8 +54,8 @@ private:
         const UnicodeFont* const font;
         std::vector<Piece> pieces; // the first is the pen's place, which holds when nothing else shows
         size_t current = 0;        // the last one that begins before the character
-        size_t measured = 0;       // so many characters of it
-        float width = 0;           // are so wide
+        size_t measured = 0;       // how many of its characters have been measured
+        float width = 0;           // of these
     };
 
     void goToToken(int64_t offset);

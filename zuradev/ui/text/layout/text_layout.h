@@ -10,7 +10,7 @@ class TextLayout : public ref_counted
 public:
     TextLayout(TokenStorage& storage, LayoutInfo info) : storage_(storage), info_(std::move(info)) {}
 
-    // For a new one. If nobody else holds the old layout by the first question, what still holds of it is kept.
+    // Has a new layout take over what still holds of an old one, if nobody else holds that by the first question.
     void succeed(SP<TextLayout> old);
 
     TokenStorage& storage() const { return storage_; }
@@ -21,12 +21,12 @@ public:
     // Whole token buffers, from one row above the area to its bottom; (0, 0) when it shows none.
     SelectionRegion visibleRegion(const interval2d& area);
 
-    // As those of the storage, on whole pixels.
+    // As TokenStorage::pointToView, on whole pixels.
     point pointToView(int64_t offset, double xpos = SelectionRegion::noXpos);
-    // Those of the carets of many regions, in one walk when they are in the order of the text.
+    // The points of the carets of many regions, in one walk when these are in the order of the text.
     std::vector<point> caretsToView(const std::vector<SelectionRegion>& regions);
     int64_t viewToPoint(const point& p);
-    // Those of many points, in one walk when they come from top to bottom.
+    // The offsets at many points, in one walk when these come from top to bottom.
     std::vector<int64_t> viewToPoints(const std::vector<point>& points);
 
     // For a walk over the tree: lexes up to the offset, brings the layout up to date and answers its id.

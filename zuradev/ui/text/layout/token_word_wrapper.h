@@ -15,14 +15,14 @@ struct NullTextRenderer
     // is empty, and stands in its token where the fold begins.
     void emit(point, double /*xEnd*/, zevur::usubstring) {}
 
-    // At the first content of a line, at the end of a line without any (blank), and at every row that wrapping begins.
+    // Called at the first content of a line, at the end of a line without any (blank), and where wrapping begins a row.
     void recordIndent(double /*textTop*/, float /*lineAdvance*/, float /*indentWidth*/, bool /*blank*/,
                       uint16_t /*level*/, const LevelCounters&)
     {}
 
     void recordFoldMarker(double /*x*/, double /*textTop*/, double /*width*/) {}
 
-    // Where one region ends, in a walk that shows only regions.
+    // Called where a region ends, in a walk that shows only regions.
     void renderSelection() {}
 };
 
@@ -219,7 +219,7 @@ private:
         return rest;
     }
 
-    // Whether the current token does.
+    // Whether the current token begins a word.
     bool beginsWord() const
     {
         if (next < 2)
@@ -250,7 +250,7 @@ private:
         state.indentLevel = level;
     }
 
-    // False, and no break, for a word that a fresh row could not hold either.
+    // Begins a fresh row for the word. False, and no break, if that could not hold it either.
     bool wrapBeforeWord(float width, const Token* token)
     {
         wrapped = true;

@@ -41,7 +41,7 @@ public:
 
     // Names the file that the patterns come from, for the log.
     void setSource(const std::wstring& path) { source = path; }
-    // For one of possibly thousands: it spends the kilobytes that make it fast only once it has been used a lot.
+    // For a matcher that may be one of thousands: it spends the kilobytes that make it fast only after many searches.
     void expectFewSearches() { searchesBeforeTable = 64; }
 
     // The index of the pattern whose match begins first in the range, the earliest in the list among equals, with its

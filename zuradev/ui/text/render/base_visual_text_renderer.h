@@ -28,7 +28,7 @@ public:
 
     BaseVisualTextRenderer(const Frame& frame, unsigned flags) : frame(frame), flags(flags) {}
 
-    // For the pieces that follow.
+    // Sets the style of the pieces that follow.
     void setStyle(const Style* next) { style = next; }
 
     // Marks a place without text: by an upright bar or, like a caret that overwrites, by one under the character.
@@ -46,13 +46,13 @@ protected:
 
     double lineTop(double textTop) const { return textTop - frame.fontLayout.linePaddingTop; }
 
-    // The height of a row, between two x.
+    // Fills the whole height of a row between two x.
     void fillRow(double top, double x, double xEnd, const fcolor& colour) const;
 
     void drawRunBackground(const TextRecord& run) const;
     void drawTextRun(const TextRecord& run) const;
     void drawTextRunWithBackground(const TextRecord& run) const;
-    // The glyphs, or the mark of a tab.
+    // Draws the glyphs, or the mark of a tab.
     void drawCharacters(const TextRecord& run, UnicodeFont* font) const;
     void drawUnderline(const TextRecord& run, const fcolor& colour, HighlightOptions::Underline kind) const;
 

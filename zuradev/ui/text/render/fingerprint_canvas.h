@@ -15,7 +15,7 @@ public:
     FingerprintCanvas(const FingerprintCanvas&) = delete;
     ~FingerprintCanvas() override;
 
-    // Something that is not drawn on the canvas, and on which all of the picture depends.
+    // Takes in something that is not drawn on the canvas, but on which all of the picture depends.
     void dependOn(double number);
     void dependOn(const fcolor& colour);
 

@@ -13,7 +13,7 @@ struct Frame
     double height() const { return area.y1 - area.y0; }
     bool empty() const { return walked.y1 <= walked.y0; }
 
-    // From the y of a walk over `walked`.
+    // Converts the y of a walk over `walked`.
     double toCanvas(double y) const { return y + (walked.y0 - area.y0); }
 
     // Whether anything that belongs to a row, or to a stretch of one, can reach into the clip. y is the walk's.

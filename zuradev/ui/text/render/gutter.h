@@ -26,7 +26,7 @@ struct GutterContents
     bool blockCaret = false; // the caret of a forward selection stands on its last character
 };
 
-// Without the column of the fold buttons. It takes no layout.
+// The width of the gutter without the column of the fold buttons. Nothing is laid out for it.
 float measureGutter(const TextLayout& layout, bool lineNumbers);
 
 // Draws with x = 0 at the gutter's left edge, and appends the rows whose highlight goes on across the text.

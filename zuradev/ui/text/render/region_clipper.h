@@ -16,7 +16,7 @@ public:
 
     const RegionCursor& regions() const { return cursor; }
 
-    // For each step of the walk. The renderer hears of the region that ends there.
+    // To be called at each step of the walk. Tells the renderer of the region that ends there.
     void advanceTo(int64_t position)
     {
         if (cursor.current().b > position)
@@ -25,14 +25,14 @@ public:
         cursor.advanceTo(position);
     }
 
-    // After the walk, which may have left a region open.
+    // To be called after the walk, which may have left a region open.
     void finish()
     {
         if (!cursor.atEnd())
             renderer.renderSelection();
     }
 
-    // Whose pieces follow, and where it begins.
+    // Tells whose pieces follow, and where that token begins.
     void enter(const Token& token, int64_t position)
     {
         tokenText = token.text().begin();
@@ -49,7 +49,7 @@ public:
             emitParts(p, piece, begin, end);
     }
 
-    // A stretch of a region whose text nobody has looked at.
+    // Passes on a stretch of a region whose text nobody has looked at.
     void emitUnread(point p, double xEnd) { renderer.emit(p, xEnd, {}); }
 
     void setStyle(const Style* style) { renderer.setStyle(style); }

@@ -25,7 +25,7 @@ public:
     // The background is the caller's. An absurdly tall area is not drawn.
     void draw(Canvas* canvas, const interval2d& area, const FrameContents& contents, const ViewStyle& style);
 
-    // Their y counts from the top of the area.
+    // Appends the lines that get a fold button. Their y counts from the top of the area.
     void extractFoldCandidateLocations(const interval2d& area, std::vector<FoldCandidate>* out)
     {
         findFoldCandidates(*this, area, out);

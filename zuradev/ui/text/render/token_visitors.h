@@ -178,7 +178,7 @@ public:
         }
     }
 
-    // After the walk, for the line that it has left open.
+    // To be called after the walk, for the line that it has left open.
     void finish()
     {
         if (lineStart)
@@ -261,7 +261,7 @@ void renderStyledSelectionRegion(TextLayout& layout, R& renderer, const interval
     renderSelectionRegions<R, DefaultStyleHandler>(layout, renderer, area, SelectionSet(region), bound);
 }
 
-// Wherever the character is, also outside the area.
+// Renders the character wherever it is, also outside the area.
 template <class R>
 void renderCharacter(TextLayout& layout, R& renderer, const interval2d& area, int64_t position)
 {

@@ -26,7 +26,7 @@ public:
     bool indentBracketsParen(NameStack scope);
     bool indentBracketsSquare(NameStack scope);
 
-    // For a change of grammar, after which the ids of scopes mean other scopes.
+    // To be called at a change of grammar, after which the ids of scopes mean other scopes.
     void clear() { *this = {}; }
 
 private:

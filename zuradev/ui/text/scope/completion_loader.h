@@ -23,7 +23,7 @@ public:
     // Replaces all completions by those of these files.
     void parse_completions(const std::vector<value>& files);
 
-    // Appends those for the scope whose trigger holds the bytes of the prefix in their order, in either case. Their
+    // Appends the scope's completions whose trigger holds the bytes of the prefix in their order, in either case. Their
     // texts last until the next load ends.
     void extract_completions(const_substring prefix, NameStack scope, std::vector<completion>* out) const;
 

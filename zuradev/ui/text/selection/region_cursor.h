@@ -18,18 +18,19 @@ public:
         step();
     }
 
-    // For a position a little further on.
+    // Goes on to a position a little further on.
     void advanceTo(int64_t position)
     {
         while (region.b <= position)
             step();
     }
 
-    // Forwards. After the last region it lies beyond every text.
+    // The region on which it stands, forwards. After the last one, a region beyond the end of every text.
     SelectionRegion current() const { return region; }
     bool atEnd() const { return region.a == never; }
 
-    // Whether it has some of the text from the position to that end, or all of that and more before it.
+    // Whether the region holds some of the text from the walk's position to the end; or all of that, and more before
+    // it.
     bool touches(int64_t end) const { return region.a < end; }
     bool covers(int64_t position, int64_t end) const { return region.a < position && end <= region.b; }
 

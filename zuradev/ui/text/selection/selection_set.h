@@ -74,7 +74,7 @@ private:
 
     static SelectionRegion shifted(SelectionRegion r, int64_t by) { return { r.a + by, r.b + by, r.xpos }; }
 
-    // What is about to change, and no longer shared. Both move the gap.
+    // The regions that are about to change, no longer shared with copies of the set. Both move the gap.
     std::vector<SelectionRegion>& headUpTo(size_t index);
     std::vector<SelectionRegion>& all() { return headUpTo(size()); }
     Sides& own();

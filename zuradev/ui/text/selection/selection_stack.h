@@ -18,7 +18,7 @@ public:
 
     // Keeps the current selection and goes on with a copy, unless the entry before already equals it.
     void push();
-    // The same, going on with this set.
+    // Keeps the current selection in the same way, and goes on with this set.
     void push(SelectionSet set);
     // Puts the other's history in the place of the current entry.
     void push(const SelectionStack& other);
@@ -35,7 +35,7 @@ public:
     void merge();
     // Stretches each current region over the one with the same index in the entry before.
     void conflate();
-    // Within every entry, and then entries that equal the one before.
+    // Removes the duplicates within every entry, and then the entries that equal the one before.
     void removeDuplicateSelectionRegions();
 
     // Every entry follows an edit of the text, and forgets its xpos.

@@ -30,7 +30,7 @@ public:
     {
         return std::invoke(read, stored(index)) + shiftOf(index);
     }
-    // How many have that place before the limit. These must be the first ones.
+    // How many items have that place before the limit. These must be the first ones.
     template <class Place>
     size_t countBefore(int64_t limit, Place read) const
     {
@@ -38,7 +38,8 @@ public:
         return *std::ranges::partition_point(std::views::iota(size_t(0), size()), isBefore);
     }
 
-    // All three answer the items before the gap, which may be changed, added to and removed. Two move it first.
+    // All three answer the items before the gap, which may be changed, added to and removed. headUpTo and all first
+    // move the gap: to the index, and to the end.
     std::vector<Item>& headUpTo(size_t index)
     {
         for (; head_.size() > index; head_.pop_back())

@@ -24,13 +24,14 @@ public:
         bool greedy = false; // it moves behind what is typed at it
     };
 
-    // The positions ascend, and lie between the same two neighbours. Their ids count up from the answer.
+    // Adds points at these positions, which ascend and lie between the same two neighbours. Answers the id of the
+    // first; the others follow it.
     int insertPoints(const std::vector<int64_t>& positions);
     void clear() { *this = {}; }
 
     // None for an unknown id.
     std::optional<Point> getPoint(int id) const;
-    // Tells two at one position apart too.
+    // Whether the first comes before the other, also when both are at one position.
     bool isBefore(int id, int otherId) const { return indexOf(id) < indexOf(otherId); }
     std::vector<int> idsAt(int64_t position) const;
     SelectionRegion region(PointPair ends) const;

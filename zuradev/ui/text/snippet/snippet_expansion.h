@@ -1,4 +1,4 @@
-// From the body of a snippet and the values of variables to plain text, and the places of the fields in it.
+// Makes plain text of a snippet's body and the values of variables, and tells the places of the fields in it.
 #pragma once
 
 #include "base/substring.h"
@@ -36,7 +36,7 @@ ExpandedSnippet expandSnippet(const SnippetNode& root, const SnippetVariables& v
 [[nodiscard]] bool expandSnippet(zevur::usubstring body, const SnippetVariables& variables, std::wstring& text,
                                  std::vector<int64_t>& offsets, std::vector<SnippetField>& fields);
 
-// Without variables, and with the fields as they are written: by number, and with that number as every source.
+// Expands a body without variables, and with the fields as they are written: by number, which is also every source.
 [[nodiscard]] SnippetParseResult simpleParseContents(zevur::usubstring body, std::wstring& text,
                                                      std::vector<int64_t>& offsets,
                                                      std::map<int, SnippetField>& fields);

@@ -11,6 +11,6 @@ void insertSnippet(const SP<TextBufferView>& view, int countBefore, const std::w
 // The parameters are the variables PARAM1, PARAM2 and so on.
 void insertSnippet(const SP<TextBufferView>& view, int countBefore, const std::wstring& body,
                    const std::vector<std::wstring>& parameters);
-// By its file name. Here a body that does not parse is reported to the user.
+// The same for the snippet of that file name. Here a body that does not parse is reported to the user.
 void insertSnippetByName(const SP<TextBufferView>& view, int countBefore, const std::wstring& name,
                          const std::vector<std::wstring>& parameters);

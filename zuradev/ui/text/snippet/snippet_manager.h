@@ -41,7 +41,7 @@ public:
     // The trigger followed by Tab, unless another snippet has the same trigger and scope.
     void extractBindings(binding_map* map) const;
 
-    // When set, it hears of every attached table, and once of each batch of changed files.
+    // When set, it is called for every attached table, and once for each batch of changed files.
     std::function<void()> onSnippetsChanged;
 
 private:

@@ -29,7 +29,7 @@ struct SnippetNode
 
     SnippetNodeType type = SnippetNodeType::Text;
     std::wstring text = {}; // of a placeholder, its name
-    // Of a transformation, with their escapes as they are written.
+    // The parts of a transformation, with their escapes as they are written.
     std::wstring regex = {};
     std::wstring format = {};
     std::wstring options = {};

@@ -9,7 +9,7 @@ class px_file_system;
 class settings;
 class settings_loader;
 
-// Once, when the catalogue has finished its first scan. The loaders may be null.
+// To be called once, when the catalogue has finished its first scan. The loaders may be null.
 void zuradev_init(catalogue* packages, px_file_system* fs, settings_loader* loader, menu_loader* menus);
 // The services outlive it, since reader threads may use them until the process ends.
 void zuradev_shutdown();

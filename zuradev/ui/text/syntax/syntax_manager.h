@@ -20,7 +20,7 @@ public:
     struct SyntaxSpec
     {
         std::wstring name; // empty when the file could not be read
-        // With true for one that is hidden: it opens with the grammar, but is not offered when a file is saved.
+        // True marks a hidden extension: its files open with the grammar, but no dialog offers it for saving.
         std::vector<std::pair<std::wstring, bool>> extensions;
     };
     using SyntaxMap = boost::unordered_map<std::wstring, SyntaxSpec>;

@@ -45,7 +45,7 @@ public:
             return current.characters[position - current.offset];
         return moveTo(position);
     }
-    // At least one character. The view lasts until the next call.
+    // Some text from the position on, at least one character. The view lasts until the next call.
     zevur::usubstring stretchFrom(int64_t position)
     {
         if (!current.holds(position)) [[unlikely]]

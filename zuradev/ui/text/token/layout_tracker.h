@@ -49,7 +49,7 @@ protected:
     SP<Styler> styler_;
     std::shared_ptr<TokenTable> tokenTable_; // with the lines that undo keeps
     std::vector<LayoutInfo> layouts;
-    uint32_t nodeRevision_ = 0; // raised by whatever the nodes of the tree are told of, and those that have left it not
+    uint32_t nodeRevision_ = 0; // raised by every change that only the nodes in the tree are told of
 
 private:
     std::list<unsigned> layoutIds; // 0, 1, 2 and so on, in places that the handles can point to

@@ -13,7 +13,7 @@ public:
 
     bool match(NameStack name);
 
-    // Due whenever the scopes begin to come from another grammar, in which the ids mean other names.
+    // To be called when the scopes begin to come from another grammar, in which the ids mean other names.
     void resetNameCache() { nameCache.clear(); }
 
     std::unique_ptr<selector_node> includeSelector; // what it matches passes in any case

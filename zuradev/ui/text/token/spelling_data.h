@@ -33,7 +33,7 @@ public:
     const std::vector<SelectionRegion>& findMisspelledWords(const TokenStorage* storage);
     void findMisspelledWords(const TokenStorage* storage, SelectionSet& out);
     uint32_t countMisspelledWords(const TokenStorage* storage);
-    // For the word that holds or touches the position; false when there is none.
+    // Suggests for the misspelled word that holds or touches the position; false when there is none.
     bool suggestSpelling(const TokenStorage* storage, int64_t position, std::vector<std::wstring>& suggestions,
                          SelectionRegion& region);
     void invalidateReportedRegions() { ++version; }

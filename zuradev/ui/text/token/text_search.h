@@ -40,7 +40,7 @@ public:
     void start(SelectionRegion range, int64_t position);
     // An empty match is never followed by another at the same place.
     std::optional<SelectionRegion> next();
-    // In place of those two: the last match in the range that begins before the position.
+    // To be called in place of those two. The last match in the range that begins before the position.
     std::optional<SelectionRegion> lastBefore(SelectionRegion range, int64_t position);
 
     // The text to put in place of the last match, where "$1" stands for its first group.

@@ -38,7 +38,7 @@ public:
     void insert(uint32_t index, std::span<const TokenId> added);
     void erase(uint32_t first, uint32_t last);
 
-    // Of this node and all below it.
+    // The sums over this node and all below it.
     int64_t totalCharacters() const { return characters + childCharacters; }
     int32_t totalNewlines() const { return newlines + childNewlines; }
     int32_t totalMisspellings() const { return misspellings + childMisspellings; }
@@ -59,11 +59,11 @@ public:
             right->visitBuffers(visitor);
     }
 
-    // After the spelling of tokens was checked again.
+    // To be called after the spelling of tokens was checked again.
     void recalculateMisspellings();
-    // For a node that is about to return to the tree. Its layouts can be kept if none has changed meanwhile.
+    // Called for a node that is about to return to the tree. Its layouts can be kept if none has changed meanwhile.
     void prepareToReturn(bool keepsLayouts);
-    // For the first node, after the tracker was given another styler.
+    // To be called for the first node, after the tracker was given another styler.
     void stylerChanged();
 
     // Layout: layout/token_buffer_layout.cpp
@@ -74,8 +74,8 @@ public:
     // Lays out the dirty nodes, and those after them that now begin in another state.
     void updateLayout(int64_t offset = 0);
     int32_t countDirtyNodes() const { return layoutDirty + dirtyDescendants; }
-    // Before that, several threads may each lay out the stale nodes from this one up to another. They begin with a
-    // guess of what the text before leads to, and the third, for the first node, marks where that was wrong.
+    // Before updateLayout, several threads may each lay out the stale nodes from this one up to another. They begin
+    // with a guess of what the text before leads to; joinStretches, for the first node, marks where it was wrong.
     void layOutStretch(const TokenBuffer* end);
     void joinStretches();
 
@@ -84,7 +84,7 @@ public:
 
     const LayoutTracker* const tracker;
 
-    // Of its own tokens, and of both subtrees.
+    // The sums over its own tokens, and over both subtrees.
     int64_t characters = 0;
     int32_t newlines = 0;
     int32_t misspellings = 0;
@@ -96,7 +96,7 @@ public:
     bool layoutDirty = false;          // one of them may be stale
     int32_t dirtyDescendants = 0;
 
-    // In effect where the node begins and ends.
+    // The stylers in effect where the node begins and ends.
     Styler* stylerIn;
     Styler* stylerOut;
 

@@ -35,13 +35,13 @@ public:
 
     // Long stretches of lines can leave and return in far less time than they take to be erased and inserted.
 
-    // What can leave of a region.
+    // The part of a region that can leave; (0, 0) for none.
     SelectionRegion linesWithin(SelectionRegion region) const;
-    // Is given exactly that.
+    // Takes out exactly such a part.
     DetachedLines takeLines(SelectionRegion lines);
-    // To the place where they were.
+    // Puts the lines back to the place where they were.
     void returnLines(int64_t position, DetachedLines lines);
-    // Makes new ones from whole lines in valid UTF-8, for a place behind the first line of the text.
+    // Makes such lines from new text: whole lines in valid UTF-8, for a place behind the first line of the document.
     DetachedLines makeLines(const_substring text);
 
     // Between these, which may nest, edits in one line have it lexed only once: at the end, when another line is
@@ -86,6 +86,7 @@ public:
     // Words to complete: token_storage_words.cpp
 
     // Both append the best first: those that occur often and near the position. White space always separates.
+
     // The words, which are copied into the arena, leave out the one that touches the position. Far from there, a long
     // text gives only those that hold all characters of a typed text, in their order and in either case. Answers
     // whether there may be others.
@@ -94,12 +95,13 @@ public:
     // The tokens that extend the prefix.
     void extractCompletions(int64_t position, const std::wstring& prefix, const std::wstring& separators,
                             std::vector<std::wstring>& out) const;
-    // The token before the position, as far as that.
+    // The token with the character before the position, up to the position.
     std::wstring extractPrefix(int64_t position);
 
     // Search: token_storage_search.cpp
 
     // With both a format and a list, the replacement of each match is appended to the list. All throw RegexError.
+
     // The first match at or after the position, or (-1, -1).
     SelectionRegion findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
                              const std::wstring* format = nullptr,
@@ -128,10 +130,10 @@ public:
     void spellChecker(SP<SpellChecker> newChecker);
     const SP<SpellChecker>& spellChecker() const { return checker; }
     std::function<void()> spellingChecked;
-    // After a word has been ignored. It calls spellingChecked too if that has taken marks away.
+    // To be called after a word has been ignored. Calls spellingChecked too if that has taken marks away.
     void updateWordSpelling();
     uint32_t countMisspelledWords() const { return buffers.root()->totalMisspellings(); }
-    // In text order, and without the punctuation at their ends, which may leave nothing.
+    // The words in text order, without the punctuation at their ends, which may leave nothing of a word.
     void findMisspelledWords(SelectionSet& out) const;
     std::vector<SelectionRegion> findMisspelledWords() const;
     // The nearest that begins behind the position, or that ends before it. Beyond the last comes the first.
@@ -145,10 +147,10 @@ public:
     LayoutHandle addLayout(const LayoutInfo& info) override;
     // Keeps the nodes that another wrap width or other folds make no difference to.
     void changeLayout(unsigned id, const LayoutInfo& info);
-    // Much work is shared out among threads.
+    // Brings all layouts up to date. Much work is shared out among threads.
     void updateLayout();
-    // For the main thread, before another one loads a text. That one lays the text out too, and the first layout to be
-    // added takes over what still holds of it.
+    // The main thread calls this before another one loads a text. That one then lays the text out too, and the first
+    // layout to be added takes over what still holds of it.
     void layOutAhead(LayoutInfo info);
 
     // The width of the widest row and the height of all rows.

@@ -28,7 +28,7 @@ public:
 
     const Token& operator[](TokenId id) const { return at(id); }
     void forEach(const Visitor& visit);
-    // Those in use alone.
+    // Visits only the tokens in use.
     void forEachId(const std::function<void(TokenId)>& visit) const;
     size_t idLimit() const { return tokenArena.idLimit(); }
 
@@ -38,8 +38,8 @@ public:
     size_t size() const { return count; }
     size_t allocatedBytes() const { return tokenArena.allocatedBytes() + tokenSet.size() * sizeof(TokenId); }
 
-    // Given how often each token occurs in the text: the counts agree, and every token can be found. Unless those are
-    // all uses, there may be more.
+    // Asserts that the counts agree with how often each token occurs in the text, and that every token can be found.
+    // Unless areAll, there may be more uses.
     void check(std::unordered_map<TokenId, uint32_t> occurrences, bool areAll) const;
 
 private:

@@ -12,10 +12,10 @@ constexpr size_t hugePageBytes = 2 * 1024 * 1024;
 void* mapHugeAligned(size_t bytes);
 void useHugePages(void* memory, size_t bytes);
 void unmapHugeAligned(void* memory, size_t bytes);
-// Of the whole process.
+// How many bytes the whole process has mapped so.
 size_t hugeAlignedBytes();
 
-// For an array that is read all over. A small one comes from the heap.
+// The allocator for an array that is read all over. A small one comes from the heap.
 template <class T>
 struct HugePageAllocator
 {

@@ -74,7 +74,7 @@ public:
     // From the top left corner to the bottom right one; the approximation covers that, and is cheaper.
     SelectionRegion visibleRegion() const;
     SelectionRegion approxVisibleRegion() const;
-    // Never for a lone caret.
+    // Whether the point is on selected text; never for a lone caret.
     bool viewInSelection(point p) const;
 
     // Scrolling
@@ -103,7 +103,7 @@ public:
     // Opens all folds inside which a region begins or ends.
     void openFoldsAround(const SelectionSet& regions);
     void applyFoldData(SP<FoldData> folds);
-    // Those around the viewport, with y in view units.
+    // Appends the lines around the viewport that get a fold button, with y in view units.
     void extractFoldCandidateLocations(std::vector<FoldCandidate>* out) const;
 
     // Sessions: view_session.cpp

@@ -19,13 +19,13 @@ public:
     point translation() const { return translation_; }
     point renderTranslation() const { return renderTranslation_; }
 
-    // Tells the owner, unless nothing changes. From rest, a move up to that length is not animated.
+    // Scrolls, and tells the owner unless nothing changes. From rest, a move up to that length is not animated.
     void setTranslation(point target, bool animate, double instantDistance);
 
-    // For the owner, as its animation goes on. It tells nobody.
+    // The owner calls this as its animation goes on. It does not call translationChanged.
     void setRenderTranslation(point render, point target);
 
-    // After a change of the font: about the same text stays in view, also where the owner does not lay it out now.
+    // Keeps about the same text in view after a change of the font, also where the owner does not lay it out now.
     void scaleTranslation(double factor);
 
     // The owner sets all of these.

@@ -22,9 +22,9 @@ public:
     bool containsAscii(unsigned symbol) const { return ascii[symbol]; }
     bool contains(wchar_t c) const { return symbolOf(c) < beyondAscii ? ascii[c] : containsBeyondAscii(c); }
 
-    // With beyondAscii when any such character may be a member.
+    // The members as symbols. beyondAscii is among them when any such character may be a member.
     const Symbols& symbols() const { return symbols_; }
-    // Then one character beyond ASCII can stand for several of the pattern, as "ß" does for "ss".
+    // If so, one character beyond ASCII can stand for several of the pattern, as "ß" does for "ss".
     bool ignoresCase() const { return letterCase == Case::ignored; }
 
 private:

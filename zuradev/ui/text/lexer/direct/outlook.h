@@ -70,7 +70,7 @@ struct Surroundings
 struct Outlook
 {
     static Outlook anything();
-    // Of one character out of some, and then what the other outlook is of.
+    // The outlook of a pattern that begins with one of these characters, and goes on as the other outlook says.
     static Outlook of(const Symbols& some, const Outlook& then);
 
     const Symbols& anyFirst() const { return first[beforeUnknown]; }
@@ -80,7 +80,7 @@ struct Outlook
     }
     bool allows(Surroundings at) const { return first[at.before][at.first] && allowsSecond(at.second); }
 
-    // Only these first symbols after that kind of character.
+    // Allows only these first symbols after that kind of character.
     void narrow(Before before, const Symbols& symbols) { first[before] &= symbols; }
     Outlook& operator|=(const Outlook& other);
     Outlook& operator&=(const Outlook& other);
