@@ -1,4 +1,4 @@
-// Text between a view and the desktop's clipboards.
+// Moves text between a view and the desktop's clipboards.
 #pragma once
 
 #include "px/clipboard.h"

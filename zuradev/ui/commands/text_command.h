@@ -42,5 +42,5 @@ private:
     void perform(const command_call& call) override;
 };
 
-// Of the class that the row asks for. The row must outlive it.
+// Makes the command object of a row, which must outlive it.
 std::unique_ptr<command> bind_command(zuradev_text_control* control, const command_row& row);

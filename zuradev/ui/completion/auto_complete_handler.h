@@ -30,12 +30,12 @@ public:
     explicit auto_complete_handler(zuradev_text_control* text_control);
     ~auto_complete_handler() override;
 
-    // A clear winner is inserted at once, and otherwise the popup opens. With the command that inserts the best, it is
-    // the row of that index, or for -1 the best, if it is good enough, and the undo group has the name of that command.
-    // The flags are those of completion_flags.h.
+    // Inserts a clear winner at once, and otherwise opens the popup. With insert_best, the string of the command that
+    // asks for it, the row of that index, or for -1 the best, is inserted if it is good enough, in an undo group with
+    // that string as its label. The flags are those of completion_flags.h.
     outcome init(const std::string& insert_best, int index, unsigned flags);
 
-    // For every edit and move of a caret, and for every painting of the text. False when the popup has to close.
+    // Called at every edit and move of a caret, and at every painting of the text. False when the popup has to close.
     [[nodiscard]] bool maybe_cancel_auto_complete();
     [[nodiscard]] bool update_auto_complete_window_position();
 
@@ -44,7 +44,7 @@ public:
     bool is_first_row_selected() const { return selected_row() == 0; }
     bool is_last_row_selected() const { return selected_row() + 1 == row_count(); }
 
-    // The last row and the first are neighbours.
+    // Select the row before or after. The last row and the first are neighbours.
     void prev_completion();
     void next_completion();
 
@@ -52,7 +52,7 @@ public:
     // -1 the selected one. With record, a row that the user has moved to is selected at once the next time.
     std::optional<taken_completion> take_completion(bool record, int index);
 
-    // Ends it for good.
+    // Closes the popup, and ends the request for good.
     void hide_auto_complete_window();
 
     bool disable_auto_insert = false;

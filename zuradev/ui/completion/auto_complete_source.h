@@ -15,7 +15,7 @@ public:
     auto_complete_source(candidate_list& list, SP<TextBufferView> view);
     ~auto_complete_source() override;
 
-    // For rows that exist. A lower score is better.
+    // These three take a row that exists. A lower score is better.
     const completion_candidate& candidate(int row) const { return candidates[entry_index_for_row(row)]; }
     const_substring row_text(int row) const { return entry_for_row(row).text; }
     int32_t score(int row) const;

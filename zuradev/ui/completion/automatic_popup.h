@@ -7,7 +7,7 @@
 
 class TextBufferView;
 
-// Whether it ends the word that is being completed. A hyphen never does.
+// Whether the character ends the word that is being completed. A hyphen never does.
 bool ends_completion(const SP<TextBufferView>& view, wchar_t typed);
 
 // After how many milliseconds the popup is to open by itself, now that the character is in the text; or not at all.

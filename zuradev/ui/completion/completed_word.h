@@ -9,7 +9,7 @@ bool is_word_char(const SP<TextBufferView>& view, int64_t position);
 // What has been typed of the word that ends at the position, or goes on there.
 SelectionRegion word_region_before(const SP<TextBufferView>& view, int64_t position);
 std::wstring word_before(const SP<TextBufferView>& view, int64_t position);
-// With the rest of it, behind the position.
+// The whole word, with the rest behind the position.
 std::wstring word_around(const SP<TextBufferView>& view, int64_t position);
 
 // "$" of "$name", and nothing of "name".

@@ -33,7 +33,7 @@ public:
     // The next update also resizes it.
     void mark_size_dirty() { size_dirty = true; }
 
-    // Follows the text; it may be called while that is painted. False when the popup would no longer touch it.
+    // Moves the popup along with the text, also while that is painted. False when it would no longer touch the text.
     [[nodiscard]] bool update_position();
 
 private:

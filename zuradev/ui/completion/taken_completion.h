@@ -17,7 +17,7 @@ struct taken_completion
 
 void insert_completion(const SP<TextBufferView>& view, const taken_completion& taken);
 
-// As arguments of a command. A completion that is made from these replaces what has been typed at those carets where it
-// stands, and is only inserted at the others.
+// Convert it to the arguments of a command, and back. A completion that is made from these replaces what has been typed
+// at those carets where it stands, and is only inserted at the others.
 value_map completion_to_args(const taken_completion& taken);
 std::optional<taken_completion> completion_from_args(const SP<TextBufferView>& view, const value& args);

@@ -15,11 +15,11 @@ class caret_list
 public:
     explicit caret_list(zuradev_text_control& owner) : owner(owner) {}
 
-    // After anything that moves, shows or hides a caret.
+    // To be called after anything that moves, shows or hides a caret.
     void update();
-    // With the next update all carets are fully there, and blink from then on.
+    // From the next update on, all carets begin to blink anew, fully visible at first.
     void restart_phase();
-    // In window coordinates; none when the drag has left.
+    // Where a drag over the text would drop it, in window coordinates; none when the drag has left.
     void set_drop_point(std::optional<point> position) { drop_point = position; }
     std::optional<point> get_drop_point() const { return drop_point; }
 

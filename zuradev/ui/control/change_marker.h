@@ -16,11 +16,11 @@ public:
     // The function makes the fingerprint of all that is visible. It is not called while the document is read.
     change_marker(control& owner, const TextBuffer& shown, std::function<Fingerprint()> take_fingerprint);
 
-    // After anything that the fingerprint depends on. The owner's before_paint then calls `compare`.
+    // To be called after a change of what the fingerprint depends on. The owner's before_paint then calls `compare`.
     void mark_changes_dirty();
-    // While the document is read it marks nothing.
+    // Marks the rows that differ; none while the document is read.
     void compare();
-    // For the owner's draw, which others cause too.
+    // The owner's draw calls this. That may have other causes too.
     void painted();
 
 private:

@@ -7,8 +7,8 @@
 // Null while nothing is being composed.
 const SelectionSet* marked_regions(const SP<TextBufferView>& view);
 
-// Takes the place of the marked text, or else of the selections, and selects a part of each copy, counted from its
-// start. The empty text ends the composition.
+// Puts the text in the place of the marked text, or else of the selections, and selects a part of each copy, counted
+// from its start. The empty text ends the composition.
 void compose(const SP<TextBufferView>& view, zevur::usubstring text, SelectionRegion selected);
 
 // Deletes the marked text.

@@ -16,7 +16,7 @@ class fold_button_list
 public:
     explicit fold_button_list(zuradev_text_control& owner) : owner(owner) {}
 
-    // After anything that changes which lines are shown, or where.
+    // To be called after anything that changes which lines are shown, or where.
     void update();
 
     void pointer_moved(const px_mouse_motion_event_t& motion);

@@ -23,9 +23,9 @@ public:
     void calculate_translation();
     void mark_changes_dirty() { changes.mark_changes_dirty(); }
 
-    // In the control's coordinates.
+    // Where the box is, in the control's coordinates.
     rect viewport_box() const;
-    // Of the whole miniature.
+    // The height of the whole miniature.
     double content_height() const;
 
     void set_viewport_color(color fill);

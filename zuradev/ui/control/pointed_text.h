@@ -5,8 +5,9 @@
 
 class zuradev_text_control;
 
-// A letter that is selected, so not the space around the text.
+// Whether the pointer is on a selected letter, and not on the space around the text.
 bool is_on_selected_letter(const zuradev_text_control& control, point pointer);
 
-// What people take for the selection: also the space behind a line whose end is selected, and everywhere when all is.
+// The same for what people take for the selection: also the space behind a selected end of a line, and everywhere when
+// all is selected.
 bool is_over_selection(const zuradev_text_control& control, point pointer);

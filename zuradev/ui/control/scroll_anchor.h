@@ -13,13 +13,13 @@ class scroll_anchor
 public:
     void set(const SP<TextBufferView>& view, point position);
 
-    // Until it is set, where the view is.
+    // Where the view has to scroll for that. Until `set` is called, it is where the view is.
     point position(const SP<TextBufferView>& view);
 
 private:
     point tracked_offset;               // y is from the line's place, which the view keeps as a named region
     std::optional<LayoutInfo> wrapping; // in which that is so; none while the view has had no size
-    // They tell the offset in another one.
+    // These two give the offset when the wrapping is another one.
     int64_t characters_before = 0; // from the start of the line to that of the row at the position
     double height_before = 0;      // from the top of that row
 };

@@ -79,16 +79,16 @@ public:
 
     void before_paint() override { painter.before_paint(); }
     void draw(px_render_context* context, rect area) override;
-    // After anything that may have changed the picture. Unlike mark_dirty it repaints only the rows that differ, here
-    // and in the minimap, and costs nothing more when it is called again.
+    // To be called after anything that may have changed the picture. Unlike mark_dirty it repaints only the rows that
+    // differ, here and in the minimap, and costs nothing more when it is called again.
     void mark_changes_dirty();
-    // With them, the fold buttons.
+    // Updates the carets, and the fold buttons with them.
     void update_carets();
 
     // The mouse: text_control_mouse.cpp. Its buttons run the commands of mouse_commands.h.
 
-    // On the line numbers and what stands before them. The rest of the room beside the text counts as text, since
-    // people who aim at the first letter meet it.
+    // Whether the point is on the line numbers or what stands before them. The rest of the room beside the text counts
+    // as text, since people who aim at the first letter meet it.
     bool is_over_gutter(point in_window) const;
     // The I-beam that shows on the background.
     px_cursor_t text_cursor();
@@ -127,10 +127,10 @@ public:
 
     // Inserts a clear winner at once, and otherwise opens the popup.
     void show_auto_complete_window(unsigned flags);
-    // The same, unless there has been a further edit.
+    // The same for a pause in typing, unless the document has been edited since that count.
     void trigger_auto_complete(uint32_t change_count);
-    // Opens a popup that typing has called for, and that only waits for a pause. Whoever presses a key for the popup
-    // counts on it, also before it shows.
+    // Opens at once a popup that typing has called for, and that only waits for a pause. Whoever presses a key for the
+    // popup counts on it, also before it shows.
     void open_due_popup();
     void hide_auto_complete_window();
 
@@ -145,7 +145,7 @@ public:
     // types the default.
     void insert_best_completion(const_substring default_text, int index, unsigned flags);
 
-    // The popup follows every edit and every painting, and closes when it is of no more use.
+    // Called at every edit, and at every painting. The popup follows the text, and closes when it is of no more use.
     void maybe_cancel_auto_complete();
     void update_auto_complete_window_position();
 

@@ -26,7 +26,7 @@ public:
     // A built-in command hides one of these that has its name.
     virtual void create_commands(command_list* commands) = 0;
 
-    // Only a document's sheet tells of these.
+    // Only a document's sheet calls these.
     virtual void on_new() {}
     virtual void on_clone() {}
     virtual void on_close() {}
@@ -39,7 +39,7 @@ public:
     virtual void on_activated() = 0;
     virtual void on_deactivated() = 0;
 
-    // For the keys that the control does not know. The answer is final.
+    // Called for the keys that the control does not know. The answer is final.
     virtual bool on_query_context(const context_match* condition) = 0;
     virtual void on_query_completions(const std::string& prefix, const std::vector<int64_t>& locations,
                                       std::vector<completion_record>* completions, unsigned* flags) = 0;

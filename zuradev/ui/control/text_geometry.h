@@ -9,7 +9,7 @@ class TextBufferView;
 // All that is left of the text: the margin, the line numbers and the column of the fold buttons.
 double calc_gutter_width(const SP<TextBufferView>& view);
 
-// What the row of a text has above it.
+// The padding that each row has above its text.
 double calc_room_above_text(const SP<TextBufferView>& view);
 
 // The part of a control's bounds that is right of the gutter and, when the text is centred, of the room before it.

@@ -15,7 +15,7 @@ public:
     void draw(px_render_context* context, rect area);
     void mark_changes_dirty();
     void before_paint() { changes.compare(); }
-    // Shows the line of the caret before anything else of an edit: that is where the user looks.
+    // Paints the line of the caret at once, before all else that an edit changes: that is where the user looks.
     void show_typed_line();
     // Whether the text has been on the screen, since it was read, for long enough to know one's way about.
     bool has_been_seen() const;

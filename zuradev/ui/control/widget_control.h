@@ -10,7 +10,7 @@ public:
 
     bool allow_newlines() override { return newlines_allowed; }
 
-    // One that may have several lines needs room for the first few, so that nothing is in it unseen.
+    // A field that may have several lines asks for room for the first few, so that nothing in it goes unseen.
     control_size calculate_size() override;
 
     // Gives the view a new layer, without the values that the last one had of its own.
