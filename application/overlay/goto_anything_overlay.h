@@ -43,7 +43,7 @@ private:
     filter_window_state* const state;
     settings_loader* const loader;
 
-    // While it is showing.
+    // These hold while the overlay is showing.
     std::optional<kept_sheet> kept;
     std::shared_ptr<goto_list> file_list; // shared with a call of theirs, in which a plugin may hide the overlay
     std::shared_ptr<goto_list> places;    // null while files are listed

@@ -19,7 +19,7 @@ public:
     // The first pane has the focus from the start, and again when the focused one is removed.
     void add_managed_child(pane_container_control* pane);
     void remove_managed_child(pane_container_control* pane);
-    // In the order of the groups.
+    // The panes in the order of their groups.
     const std::vector<pane_container_control*>& get_panes() const { return panes; }
 
     // The theme sets these.

@@ -18,7 +18,7 @@ public:
     // Empties the text, without telling its listeners.
     void reset();
 
-    // It takes the keys only when the argument "focus" says so, since a build shows it while the user types.
+    // Gives the panel the focus only when the argument "focus" says so, since a build shows it while the user types.
     void show(sheet* shown, const value& args) override;
     void hide() override {}
     void sheet_changed(sheet*) override {}

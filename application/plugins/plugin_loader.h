@@ -43,7 +43,7 @@ public:
     void deregister_window_control(edit_window* window) override { std::erase(window_controls, window); }
     void register_text_control(zuradev_text_control* text);
     void deregister_text_control(zuradev_text_control* text) { std::erase(text_controls, text); }
-    // The windows that are on the screen, the oldest first.
+    // The windows that are open, the oldest first.
     std::vector<edit_window*> open_windows() const;
 
     // Events and questions, by the name of their function in "corvane_plugin": plugin_events.cpp

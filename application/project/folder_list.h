@@ -40,14 +40,14 @@ public:
 
     // Both append the files that are not binary. The pointers last until the main loop runs again.
     void scan_all_ignore_binary(std::vector<const catalogue::file*>* files) const;
-    // Each with the name that was given to its folder, which may be empty.
+    // The second adds to each file the name that was given to its folder, which may be empty.
     void scan_all_ignore_binary(std::vector<std::pair<const catalogue::file*, const_substring>>* files) const;
 
     // The folders as the rows of one tree.
 
     table_data_source* get_data_source() const;
     int row_for_folder(int index) const;
-    // In the first folder that holds the file; -1 when none does.
+    // The file's row in the first folder that holds it; -1 when none does.
     int row_for_file(const_substring path) const;
     // Sets one of the two, and is true below a folder's top row. A row that does not exist leaves both as they are.
     bool lookup_by_index(int row, catalogue::file** file, catalogue::dir** dir) const;
@@ -70,7 +70,7 @@ private:
         std::string display_name;
         SP<catalogue> cat;
         std::unique_ptr<folder_catalogue_data_source> source;
-        // Its own, without those of the settings.
+        // The folder's own patterns, without those of the settings.
         include_exclude_filter file_filter;
         include_exclude_filter folder_filter;
         value_map entry;

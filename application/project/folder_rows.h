@@ -39,7 +39,7 @@ public:
     bool move_row(int from, int to, int parent) override;
 
 private:
-    // -1 for any other row.
+    // The folder whose top row this is; -1 for any other row.
     int folder_with_top_row(int row);
 
     folder_list* const owner;

@@ -31,7 +31,7 @@ public:
 private:
     using tab_position = std::pair<int, int>;
 
-    // None for a heading.
+    // The tab that the row shows; none for a heading.
     std::optional<tab_position> tab_in_row(int row) const;
     int heading_row(int group) const;
     // The row's number in the tree; -1 when the tree does not show it.

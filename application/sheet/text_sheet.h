@@ -53,7 +53,7 @@ public:
     void add_on_close(std::function<void()> function) { on_close.push_back(std::move(function)); }
     void run_on_close_callbacks();
     // Called in place of that for a sheet that comes back with the next session or workspace. The functions run only if
-    // all of its text is saved, and are dropped otherwise.
+    // its text is saved and fits into a session, and are dropped otherwise.
     void run_on_close_callbacks_if_finished();
     // The function runs after every save, a failed one too.
     void add_on_post_save(std::function<void()> function) { on_post_save.add(this, std::move(function)); }

@@ -42,7 +42,7 @@ public:
     // Selects the row of the sheet's file, without opening it. When that has none in sight, or for null, no file is
     // selected, unless the tree also shows the open files.
     void follow_sheet(const sheet* shown);
-    // From a visible row of the tree; -1 for the heading and for the rows of other sections.
+    // The folder list's number of a visible row of the tree; -1 for the heading and for the rows of other sections.
     int map_side_bar_row_to_folder_list_row(int row) const;
 
 private:

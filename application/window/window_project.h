@@ -31,7 +31,7 @@ public:
 
     // These may run dialogs.
 
-    // False without a project too.
+    // Answers false when that fails, and without a project.
     [[nodiscard]] bool write_workspace(edit_window::session_data what);
     void save_workspace_as();
     // Leaves the sheets in the present workspace, and asks about the texts that it cannot keep there. The empty name

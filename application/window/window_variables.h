@@ -7,7 +7,7 @@
 
 class edit_window;
 
-// Those of the file and of the project are missing while the window shows none.
+// All variables by name. Those of the file and of the project are missing while the window has none.
 std::map<std::string, std::string> extract_variables(const edit_window& source);
 
 // A text that does not parse stays as it is.

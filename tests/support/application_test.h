@@ -34,7 +34,7 @@ protected:
     void run(std::string command);
     void finish_work() const;
 
-    // Of all windows in the order of their making, with " / " between them; each as by describe_tabs.
+    // The tabs of all windows, in the order of their making, as by describe_tabs and with " / " between them.
     std::string tabs() const;
 
     const temp_dir home;

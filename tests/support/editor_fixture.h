@@ -45,7 +45,7 @@ public:
         control_window shown; // asks can_close without hot exit
     };
 
-    // Further packages, beside those of editing_services. There are no plugins unless the function starts them.
+    // The packages are added to those of editing_services. There are no plugins unless the function starts them.
     using plugin_starter = std::function<std::unique_ptr<plugin_loader>(editing_services&)>;
     explicit editor_fixture(const std::vector<std::string>& shipped = {}, point size = { 800, 500 },
                             const plugin_starter& start_plugins = nullptr);
@@ -54,7 +54,7 @@ public:
     // Writes the file into `files`, opens it in the first window, and waits until it has been read.
     SP<text_sheet> open(const std::string& name, const std::string& contents = "", unsigned flags = 0);
 
-    // Of the first window. The text of its sheet on display is marked as in view_fixture.h.
+    // The tabs of the first window, and the text of its sheet on display, marked as in view_fixture.h.
     std::string tabs() const { return describe_tabs(*editor); }
     std::string marked() const;
 

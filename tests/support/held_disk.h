@@ -10,8 +10,8 @@ public:
     held_disk& operator=(const held_disk&) = delete;
     ~held_disk();
 
-    // The syncs that have begun to wait.
+    // How many syncs have begun to wait.
     int waiting() const;
-    // One has given up, since nobody ended its wait.
+    // Whether a sync has given up, since nobody ended its wait.
     bool has_held_up_its_owner() const;
 };

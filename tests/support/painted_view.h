@@ -7,7 +7,7 @@
 class painted_view : public view_fixture
 {
 public:
-    // For the engine_fixture.
+    // The packages that the engine_fixture needs.
     static inline const std::vector<std::string> packages = { "C++", "Color Scheme - Default", "Default", "Text",
                                                               "Theme - Default" };
 
@@ -20,7 +20,7 @@ public:
     // The same without the backgrounds.
     void paint_contents(px_render_context* context) const;
 
-    // Through a second view, at two points a line.
+    // Paints the same document through a second view, at two points a line.
     void paint_minimap(const picture& target, rect where);
 
     const int width, height;

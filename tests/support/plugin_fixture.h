@@ -17,7 +17,7 @@ public:
     console_output() { register_log_listener(this); }
     ~console_output() override { deregister_log_listener(this); }
 
-    // All since the last call.
+    // What has been printed since the last call.
     std::string printed();
 
 private:

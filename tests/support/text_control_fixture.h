@@ -48,7 +48,7 @@ public:
 
     std::string marked() const;
 
-    // In the window: in the middle of the line, just right of that position.
+    // The point in the window that is just right of that position, in the middle of the line.
     point point_of(int64_t position) const;
 
     editing_services services;

@@ -49,10 +49,10 @@ public:
     // Adds to the view's own settings.
     void set(const std::string& options);
 
-    // Also the width at which lines wrap.
+    // Resizes the viewport, and with it the width at which lines wrap.
     void resize(double width, double height);
 
-    // With and without the view's selection.
+    // The text with and without the marks of the view's selection.
     std::string marked() const;
     std::string text() const;
 
