@@ -8,7 +8,7 @@
 [[nodiscard]] bool init_paths(int argc, char** argv, const char* app_name);
 
 const std::string& get_executable_fname();
-const std::string& get_executable_path(); // its folder
+const std::string& get_executable_path(); // the folder of that file
 // "Data" beside the executable when there is one, else application_data_path.
 const std::string& get_data_path();
 const std::string& get_packages_path();
@@ -19,5 +19,5 @@ bool is_development_mode();
 
 // The running program's own file; argv[0] where the system does not tell.
 std::string executable_fname(int argc, char** argv);
-// The name below ".config" in the home folder, which is created when it is missing. Empty when there is none.
+// The path of ".config/NAME" in the home folder. Creates ".config" when it is missing. Empty without a home folder.
 std::string application_data_path(const char* name);

@@ -64,9 +64,9 @@ public:
 
     size_t remaining() const { return size_t(end - current); }
     bool damaged() const { return cut_short || wrong_; }
-    // Damaged by more than an early end: a size was absurd, or the reader said so.
+    // Damaged by more than an early end: a size was absurd, or the reader has called mark_damaged.
     bool wrong() const { return wrong_; }
-    // For a reader that has found the contents to be wrong.
+    // Call this when the contents make no sense. It skips the rest, and the stream counts as damaged and wrong.
     void mark_damaged();
 
 private:

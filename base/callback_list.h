@@ -101,7 +101,7 @@ private:
     uint64_t next_number = 0;
 };
 
-// Such a list of functions.
+// Functions that are all called with the same arguments.
 template <class... Args>
 class callback_list : public tagged_list<std::function<void(Args...)>>
 {

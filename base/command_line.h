@@ -23,8 +23,8 @@ struct command_line
     bool operator==(const command_line&) const = default;
 };
 
-// Options that it does not know are ignored, and all that follows a "--" is a path. False, after a line on standard
-// error, for a relative path when the current folder has been deleted.
+// Unknown options are ignored, and all that follows a "--" is a path. False, after a line on standard error, for a
+// relative path when the current folder has been deleted.
 bool parse_command_line(int argc, char** argv, command_line* out);
 
 // The form in which a command line travels to the editor. "background" and "stay" are not in it.

@@ -16,5 +16,5 @@ void scan_dir(const_substring dir, const_substring wildcard, bool recursive, boo
               void* context, std::vector<file_info>* out, memory_arena* arena);
 
 bool cmp_inode(const file_info& a, const file_info& b);
-// By name, in the order of path_less.
+// Compares the names, in the order of path_less.
 bool cmp_file_info(const file_info& a, const file_info& b);

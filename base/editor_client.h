@@ -5,7 +5,7 @@
 
 #include <functional>
 
-// How often to begin anew when the editor has ended before it heard anything.
+// How often to connect and send: an editor that is quitting may still let a sender in, but not hear it.
 constexpr int hand_over_attempts = 5;
 
 // Hands one request to the editor of a data directory. Every call blocks.
@@ -14,15 +14,15 @@ class editor_client
 public:
     explicit editor_client(std::string data_path) : data_path(std::move(data_path)) {}
 
-    // One attempt.
+    // Tries once.
     [[nodiscard]] bool connect();
     // Tries for ten seconds, for an editor that is just starting, or until give_up says so after a failed attempt.
     [[nodiscard]] bool connect_patiently(const std::function<bool()>& give_up = nullptr);
 
-    // Both answer false when the editor has ended the connection too early. After the first it has done nothing yet: an
-    // editor that is quitting may still let somebody in, whom it will not hear.
+    // Returns when the editor begins to obey. False when it has ended the connection before that, and so done nothing.
     [[nodiscard]] bool send(const editor_request& request);
-    // For a sender with an id. Also waits until the editor has obeyed, so that the focus can be taken back from it.
+    // Waits until the editor has obeyed a request with an id, so that the focus can be taken back from it, and has
+    // closed so many files. False when it has ended the connection before they were closed.
     [[nodiscard]] bool wait_for_closed_files(int count);
 
 private:

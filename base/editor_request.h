@@ -15,10 +15,9 @@ struct editor_request
     bool operator==(const editor_request&) const = default;
 };
 
-// The editor's first reply, sent when it begins to obey, and the one that says that its windows have come up. No sender
-// that waits has one of these ids.
-constexpr int32_t request_taken = 0;
-constexpr int32_t request_obeyed = -1;
+// The editor's replies besides the ids of closed files. No sender that waits has one of these ids.
+constexpr int32_t request_taken = 0;   // the first reply, sent when the editor begins to obey
+constexpr int32_t request_obeyed = -1; // sent when its windows have come up
 
 // The id, a byte of flags, the length of the blob as a signed 32-bit number, and the blob.
 std::string encode_request(const editor_request& request);

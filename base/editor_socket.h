@@ -19,9 +19,9 @@ private:
 // For the holder of the lock: replaces an old socket with one that only this user can open, and that does not block.
 // After a failure, errno tells why.
 unique_fd listen_as_editor(const std::string& data_path);
-// For the holder of the lock, when it stops listening.
+// The holder of the lock calls this when it stops listening.
 void remove_editor_socket(const std::string& data_path);
-// The next connection, which does not block either. None when nobody waits, or when it was another user.
+// Accepts the next connection, which does not block either. None when nobody waits, or when it was another user.
 unique_fd accept_own_user(int listening_fd);
 
 // None when no editor listens.

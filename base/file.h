@@ -34,7 +34,7 @@ bool stat_file_at(int directory_fd, const char* path, file_info* out);
 int64_t file_write_time(const char* path); // or -1
 int64_t file_size(const char* path);       // or -1
 bool directory_exists(const char* path);
-bool file_exists(const char* path); // and is no directory
+bool file_exists(const char* path); // false also for a directory
 
 // Where the links at the end of a path lead, also when nothing is there yet. Empty when a link cannot be read.
 std::string follow_links(const char* path);
@@ -49,7 +49,7 @@ void set_current_directory(const char* path);
 
 // No child process inherits the file.
 FILE* utf8_fopen(const char* path, const char* mode);
-// Leaves the position at the start.
+// The length of the file, whose position then is at the start.
 int64_t flength(FILE* file);
 
 // Opens a file for reading and tells its size. A folder, a pipe or a device is refused, without blocking.
@@ -68,14 +68,14 @@ int64_t read_fully(int fd, void* out, size_t n);
 [[nodiscard]] bool write_file(const char* path, const void* data, uint64_t n, std::string* reason = nullptr);
 // The same for what nobody has asked to be written: a link in the file's place is replaced, never followed.
 [[nodiscard]] bool write_file_unasked(const char* path, const void* data, uint64_t n, std::string* reason = nullptr);
-// Is told, on any thread, of each file that these two have written. Null until somebody wants to know.
+// Called, on any thread, with each file that these two have written. Null until somebody sets it.
 extern std::atomic<void (*)(const char* path)> g_on_file_written;
 
 // Replaces a file that can be made anew, without waiting for the disk. Also fails when a link or a ".." is on the way
 // from the folder to the file.
 [[nodiscard]] bool write_cache_below(const char* folder, const_substring name, const void* data, uint64_t n);
 
-// Has a write beyond the limit on the size of files fail like one to a full disk. Otherwise it ends the program.
+// Makes a write beyond the system's limit on file sizes fail, as on a full disk, instead of ending the program.
 void survive_file_size_limit();
 
 // The system's words for an error number, such as "Permission denied".

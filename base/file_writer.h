@@ -35,20 +35,20 @@ public:
     // Before the first write: keeps the contents, the old ones too, from all other users. A file that belongs to one of
     // them gives way to a new one.
     void close_to_others();
-    // For what can be made anew, such as a cache: a power cut may cost its bytes, and nobody waits for the disk.
+    // Spares the wait for the disk, but a power cut may cost the contents: for what can be made anew, such as a cache.
     void leave_unsynced() { is_synced = false; }
 
-    // After a failure this does nothing, so it is enough to look at the commit.
+    // After a failure, further calls do nothing, so it is enough to look at what commit answers.
     bool write(const void* data, size_t n);
-    // Does all that can be done before the target changes, so that only moments pass between a last look at that and
-    // the end of a commit. A commit that comes without it does this too.
+    // Completes the new file and leaves the target alone, so that a commit after a last look at the target takes only a
+    // moment. A commit without this call does it first.
     [[nodiscard]] bool prepare();
     [[nodiscard]] bool commit();
 
     bool failed() const { return !failure_.empty(); }
     // Why it failed, for the user.
     const std::string& failure() const { return failure_; }
-    // After a commit: the file as this has left it, though another program may have changed it again by now.
+    // The file as commit has left it. Another program may have changed it again by now.
     const file_info& written() const { return written_; }
 
 private:

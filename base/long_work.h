@@ -6,7 +6,7 @@
 #include <functional>
 #include <memory>
 
-// Told every few thousand steps of a thread. It may throw, which ends the work.
+// Called every few thousand steps of a thread, and may throw to end the work.
 class step_watcher
 {
 public:
@@ -34,8 +34,8 @@ inline void take_step()
         long_work::look();
 }
 
-// Ends the work of this thread with an exception when the time is used up. Where the work is bounded or sliced already,
-// that holds alone.
+// While one lives, work of its thread ends with an exception once it has taken that long. Within another time limit, or
+// in sliced work, it does nothing.
 class time_limit : step_watcher
 {
 public:
@@ -56,7 +56,7 @@ class sliced_work
 {
 public:
     explicit sliced_work(std::function<void()> work);
-    // Ends the work where it stands. It reads nothing more.
+    // Ends the work where it stands, and returns when it reads nothing more.
     ~sliced_work();
 
     // Goes on for about so long. True once the work is done; what it throws comes out here.

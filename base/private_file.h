@@ -1,10 +1,10 @@
-// What no other user may read.
+// Files and folders that no other user may read.
 #pragma once
 
 #include <cstdint>
 #include <string>
 
-// Also closes a folder that is there already.
+// Creates the folder, or takes all rights to an existing one from other users.
 bool create_private_dir(const char* path);
 
 // Like write_file_unasked of base/file.h.

@@ -16,7 +16,7 @@ public:
     int run(void* (*function)(void*), void* argument);
     int run(std::function<void()> function);
 
-    // Both wait for as long as it takes. False when the thread was not started.
+    // Both wait until the thread has ended, however long that takes. False when it was not started.
     bool join();
     bool timed_join(int ms);
 
