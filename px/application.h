@@ -50,13 +50,14 @@ bool px_check_already_running(size_t size, const char* data, int wait_count, boo
 // The picture that all windows carry. One that cannot be read is logged.
 void px_set_application_icon(const char* path);
 
-// Runs until px_exit_event_loop, which may have come earlier. It cancels open dialogs, and no work item follows it.
+// Runs the loop until px_exit_event_loop, or not at all when that has been called already. That call also cancels open
+// dialogs, and no work item runs after it.
 void px_run_event_loop();
 void px_exit_event_loop();
 
-// True for an event or a work item that runs inside another, whose dialog, menu or drag is still open.
+// Whether this event or work item runs inside another, whose dialog, menu or drag is still open.
 bool px_is_loop_nested();
 
-// Runs the wait for the end of such a dialog, menu or drag. A caller may hold a lock that others need meanwhile, and
-// whoever knows of it fills this in.
+// Runs every wait for the end of such a dialog, menu or drag. The application may set it, to release a lock for as long
+// as the wait lasts.
 extern void (*g_run_nested_wait)(const std::function<void()>& wait);

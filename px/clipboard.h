@@ -31,7 +31,7 @@ void px_copy_to_clipboard(px_clipboard_t clipboard, shared_text text, const_subs
 bool px_copy_from_clipboard(px_clipboard_t clipboard, string_buffer* text, const_substring type = {},
                             string_buffer* data = nullptr);
 
-// The same without a copy of the text.
+// What px_share_clipboard answers. It reads as px_copy_from_clipboard does, but does not copy the text.
 struct px_clipboard_contents
 {
     shared_text text;                // null without one
@@ -39,13 +39,13 @@ struct px_clipboard_contents
 };
 px_clipboard_contents px_share_clipboard(px_clipboard_t clipboard, const_substring type = {});
 
-// Has selected text, which is fetched only when somebody pastes it.
+// The owner of selected text, which is fetched only when somebody pastes it.
 class px_selection_callback
 {
 public:
     virtual ~px_selection_callback() = default;
 
-    // From the first of these two calls to the second the owner must live, also when its window has closed.
+    // The owner must live from the first of these two calls to the second, also when its window has closed.
     virtual void selection_gained() = 0;
     virtual void selection_lost() = 0;
     // Appends UTF-8.

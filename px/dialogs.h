@@ -10,7 +10,7 @@
 
 struct px_window_t;
 
-// Whether one of them is open, or is the next to open. What can be asked again later does not ask then.
+// Whether one of them is open or waits to open. A question that can be asked later is not asked meanwhile.
 bool px_is_dialog_open();
 
 // Kinds of files: each a label and its extensions, without the dot.

@@ -15,7 +15,7 @@ constexpr uint32_t px_font_no_round = 0x40;      // fractional widths at small s
 // The size is in points, that is pixels at scale 1; 0 is the usual size. The name may be a list with commas: the first
 // face that is installed is taken, or else a substitute. Every call needs its px_destroy_font.
 px_font_t* px_create_font(const char* name, float size, uint32_t flags);
-// For a further owner, who calls px_destroy_font too.
+// Adds an owner, who then calls px_destroy_font too.
 void px_inc_ref_font(px_font_t* font);
 void px_destroy_font(px_font_t* font);
 // True for every name, since there is always a substitute.

@@ -31,15 +31,15 @@ public:
     px_input_client& operator=(const px_input_client&) = delete;
     virtual ~px_input_client() = default;
 
-    // Expires with the client, and does not hold it.
+    // Expires when the client is deleted. Locking it does not keep the client alive.
     std::weak_ptr<px_input_client> lifetime() const { return self; }
 
     // False while the text is still being read. Keys then wait for it.
     virtual bool takes_keys() { return true; }
     virtual bool has_marked_range() = 0;
     virtual px_range_t marked_range() = 0;
-    // Takes the place of the marked text, or of the selection when there is none; `selected` counts from the start of
-    // the new text. The empty text ends the composition.
+    // The text takes the place of the marked one, or of the selection when nothing is marked; `selected` counts from
+    // the start of the new text. The empty text ends the composition.
     virtual void insert_marked_text(const char* text, px_range_t selected, px_range_t replacement) = 0;
     // Deletes the marked text.
     virtual void clear_marked_text() = 0;

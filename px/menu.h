@@ -33,7 +33,7 @@ struct menu_state_t
     std::vector<key_match_t> keys; // only shown: the menus do not listen for them
 };
 
-// The window is that of the menu.
+// Gives the command strings their meaning. The window is that of the menu.
 class px_menu_delegate
 {
 public:

@@ -15,7 +15,7 @@ struct px_pixel_buffer
     int stride = 0; // in pixels
     int top = 0;    // the row of the picture that comes first, where only some are there
 
-    // By the picture's coordinates.
+    // The pixel at these coordinates of the picture.
     uint32_t* at(int x, int y) const { return pixels + ptrdiff_t(y - top) * stride + x; }
 };
 
@@ -26,7 +26,7 @@ public:
     virtual ~px_render_context() = default;
 
     virtual void draw_rect(rect area, const fill_mode& fill) = 0;
-    // One point wide.
+    // Draws a line that is one point wide.
     virtual void draw_line(point from, point to, color ink) = 0;
     // One line of UTF-8 text, whose top left corner is at the position.
     virtual void draw_text(px_font_t* font, point position, color ink, const char* text) = 0;
@@ -37,10 +37,10 @@ public:
     virtual void push_state() = 0;
     virtual void pop_state() = 0;
 
-    // For painters that write pixels themselves, and so mind translation, clip and scale themselves.
+    // The pixels, for painters that write them directly and apply translation, clip and scale themselves.
     virtual bool get_buffer(px_pixel_buffer* out) = 0;
     virtual point get_translation() const = 0;
-    // Not translated, and never beyond the buffer.
+    // In points that are not translated, and never beyond the buffer.
     virtual rect get_clip_rect() const = 0;
     // Device pixels per point.
     virtual double dpi_scale_factor() const = 0;

@@ -13,7 +13,7 @@ public:
     px_timer(const px_timer&) = delete;
     px_timer& operator=(const px_timer&) = delete;
 
-    // What was to run before is dropped.
+    // A function that was still to run is dropped.
     void start(std::function<void()> function, int ms)
     {
         pending = std::make_shared<run>(run{ this, std::move(function) });

@@ -27,9 +27,9 @@ public:
     // Answers whether the event was used.
     virtual bool handle_event(px_event_t* event) = 0;
 
-    // After every event and every item of the main queue.
+    // Called after every event and every item of the main queue.
     virtual void pre_paint() = 0;
-    // Before the main loop sleeps.
+    // Called before the main loop sleeps.
     virtual void pre_sleep() = 0;
     // Only the rectangles will be shown; the area encloses them. A frame has one call for each of its distant areas.
     virtual void paint(px_render_context* context, rect area, const rect* rects, int count) = 0;
@@ -53,8 +53,8 @@ constexpr uint32_t px_window_fixed_size = 0x2;
 constexpr uint32_t px_window_modal = 0x4; // a dialog, for px_run_modal_window
 constexpr uint32_t px_window_popup = 0x8; // floats above its parent and never takes the focus
 constexpr uint32_t px_window_borderless = 0x10;
-constexpr uint32_t px_window_transparent = 0x100;       // as a pop-up, also to the pointer
-constexpr uint32_t px_window_no_mouse_motion = 0x10000; // unless a button is held
+constexpr uint32_t px_window_transparent = 0x100;       // a pop-up lets the pointer through too
+constexpr uint32_t px_window_no_mouse_motion = 0x10000; // no motion events unless a button is held
 constexpr uint32_t px_window_opengl = 0x20000;          // where there is OpenGL
 
 // A hidden window in the middle of the main screen. It owns the handler, and deletes it when it closes. A dialog or a
@@ -69,7 +69,7 @@ std::weak_ptr<px_window_t> px_window_lifetime(px_window_t* window);
 // Null for a null window.
 px_window_event_handler* px_get_window_event_handler(px_window_t* window);
 
-// Neither takes the focus from another program for a request that asked to stay in the background.
+// These give the window the focus, except during a "--background" request: px_bring_to_front then does nothing.
 void px_show_window(px_window_t* window);
 void px_bring_to_front(px_window_t* window);
 void px_show_window_without_focus(px_window_t* window);
@@ -105,7 +105,7 @@ bool px_has_input_focus(px_window_t* window);
 // Does nothing while another window is modal.
 void px_acquire_input_focus(px_window_t* window);
 
-// In between, drags and releases are delivered also where they lie outside the content area, for every window.
+// Between these two calls every window also gets drags and releases from outside its content area.
 void px_capture_mouse(px_window_t* window);
 void px_release_mouse();
 
@@ -121,7 +121,7 @@ std::vector<px_screen_t> px_screen_geometry();
 
 point px_window_position(px_window_t* window);
 point px_window_size(px_window_t* window);
-// All that it covers of the screen, with its title and the menu bar. Empty while it is hidden or minimised.
+// All that the window covers of the screen, with its title and the menu bar. Empty while it is hidden or minimised.
 rect px_window_outer_frame(px_window_t* window);
 // The last size outside full screen and while not maximised.
 point px_window_normal_size(px_window_t* window);
@@ -131,7 +131,7 @@ void px_set_window_size(px_window_t* window, double width, double height);
 void px_set_widow_frame(px_window_t* window, rect frame);
 
 bool px_get_full_screen(px_window_t* window);
-// Is asked for on the next turn of the main loop; an event tells when it has happened.
+// Asks for it on the next turn of the main loop. An event tells when it has happened.
 void px_set_full_screen(px_window_t* window, bool full_screen);
 // Offers full screen to secondary windows too.
 extern bool g_use_simple_full_screen;

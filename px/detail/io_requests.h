@@ -17,7 +17,7 @@ public:
     const std::unique_ptr<Callback> callback;
 };
 
-// A result of such a request.
+// A result of a path_request.
 template <class Callback>
 class path_result : public result_helper
 {
@@ -68,7 +68,7 @@ private:
     const bool recursive;
 };
 
-// One chunk a step.
+// Reads one chunk in each step.
 class stream_file_request : public path_request<stream_file_callback>
 {
 public:

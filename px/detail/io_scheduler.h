@@ -37,7 +37,7 @@ class io_worker : public ref_counted
 public:
     io_worker(io_scheduler* scheduler, work_queue* main_queue, work_queue* callback_queue, int window);
 
-    // For io_request::run. The result sets out when the step has returned.
+    // io_request::run calls this with the result of its step, which is delivered once the step has returned.
     void post_result(std::unique_ptr<result_helper> result);
 
 private:
@@ -76,7 +76,8 @@ public:
     // Requests that are still waiting never run.
     ~io_scheduler();
 
-    // From any thread. Priority 0 is served first. The caller keeps no reference, or the request may end on its thread.
+    // Any thread may call this. Priority 0 is served first. The caller keeps no reference, or the request may end on
+    // its thread.
     void submit_request(SP<io_request> request, int priority);
 
     // Whether all that was submitted has been delivered. Main thread only.

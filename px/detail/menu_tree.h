@@ -11,7 +11,7 @@ enum class menu_place
     popup, // shows an item without a command as a disabled remark
 };
 
-// An item of a tree that stays alive with it: an open menu outlasts the setting of a new tree.
+// An item that keeps its whole tree alive, since an open menu outlasts the setting of a new tree.
 using menu_share = std::shared_ptr<const menu_item_t>;
 
 inline menu_share child_of(const menu_share& menu, size_t index)

@@ -9,7 +9,7 @@
 // Bounds the walks of one frame, however many carets blink in it.
 constexpr size_t max_paint_areas = 16;
 
-// Afterwards one of the areas holds the rectangle. They may overlap.
+// Adds the rectangle to the areas, one of which then holds all of it. Areas may overlap.
 void add_paint_area(std::vector<recti>* areas, recti dirty);
 
 // The smallest rectangle around both, where an empty one counts for nothing.

@@ -3,7 +3,7 @@
 
 #include <string>
 
-// As given to px_init.
+// The name that px_init was given.
 extern std::string g_app_name;
 
 // True while the program starts, or handles a command line, with "--background": no window may take the focus.

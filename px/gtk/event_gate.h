@@ -17,14 +17,14 @@ inline bool is_key(const GdkEvent& event)
 {
     return event.type == GDK_KEY_PRESS || event.type == GDK_KEY_RELEASE;
 }
-// Of the keyboard or the pointer.
+// Whether the event comes from the keyboard or the pointer.
 bool is_input(const GdkEvent& event);
 
-// For events that have been held back.
+// Hands GTK an event whose turn has come.
 void deliver_to_gtk(GdkEvent* event);
 
-// For a short wait for another program's data, in the middle of a command. While one lives, a nested loop runs no work
-// item and nothing is painted; keys, clicks and all other events wait, and are delivered afterwards, in order.
+// Made for a short wait for another program's data, in the middle of a command. While one lives, a nested loop runs no
+// work item and nothing is painted; keys, clicks and all other events wait, and are delivered afterwards, in order.
 class event_hold
 {
 public:

@@ -9,7 +9,7 @@ class watch_dir_t
 {
 public:
     // Given inotify's mask and the name of the entry, which is empty for the folder itself. An overflow of the queue
-    // goes to every listener. It may follow and stop, but destroys no watch_dir_t.
+    // goes to every listener. A listener may call follow and stop, but must not destroy a watch_dir_t.
     using listener = std::function<void(uint32_t mask, const char* name)>;
 
     explicit watch_dir_t(listener on_event) : on_event(std::move(on_event)) {}

@@ -8,7 +8,7 @@ class input_method
 {
 public:
     explicit input_method(px_window_t* window);
-    // Before the window's widgets are destroyed.
+    // Call this before the window's widgets are destroyed.
     void disconnect();
 
     void focus_changed();
@@ -17,7 +17,7 @@ public:
     // True when the input method has used the key.
     bool filter_key(GdkEventKey* event);
     void discard_composition();
-    // A dead key or a Compose sequence that waits for its next key, of which the user sees nothing.
+    // Discards a dead key or a Compose sequence that waits for its next key, of which the user sees nothing.
     void discard_unseen_composition();
     // Discards a composition that was begun in another client than the one that has the focus now.
     void follow_client();

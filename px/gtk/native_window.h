@@ -52,20 +52,21 @@ struct px_window_t : std::enable_shared_from_this<px_window_t>
 
 using window_share = std::shared_ptr<px_window_t>;
 
-// In the order of their creation.
+// All open windows, in the order of their creation.
 std::vector<window_share> open_windows();
 // Null when the window has closed.
 window_share if_open(const std::weak_ptr<px_window_t>& window);
 // The window for keys: the one that is about to get the focus from the editor, or else that has it or had it last.
 // Null when there is none.
 px_window_t* get_current_window();
-// For one that was to get it.
+// Makes the window count as the one that had the focus last.
 void make_current_window(px_window_t* window);
-// The open window that this one is or belongs to. Null for those of dialogs and menus.
+// The open window that the native one is or belongs to. Null for those of dialogs and menus.
 px_window_t* window_of(GdkWindow* native);
 // Null for a null window.
 GtkWindow* toplevel_of(px_window_t* window);
-// Now, also when the events that tell of it have yet to come, and whoever may have grabbed the keyboard.
+// Whether the X server has given the window the focus, also when the event that tells of it has yet to come, and
+// whoever may have grabbed the keyboard.
 bool has_focus_of_server(GtkWindow* window);
 
 // Gives the event to the handler, calls its pre_paint and brings the cursor up to date. Answers whether it was used.

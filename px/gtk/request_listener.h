@@ -18,7 +18,7 @@ public:
     request_listener(const std::string& data_path, request_handler handler);
     ~request_listener();
 
-    // Until then, whoever connects waits to be heard.
+    // Begins to accept connections. Whoever connects earlier waits until then.
     void start();
 
 private:
@@ -31,6 +31,6 @@ private:
     unsigned pause = 0; // the timer that brings the acceptor back
 };
 
-// Both do nothing when the sender has gone.
+// Tell the sender that the editor has obeyed, and that one of its files has closed. Nothing happens when it has gone.
 void post_obeyed(void* connection);
-void post_file_closed(void* connection); // for one of its files
+void post_file_closed(void* connection);

@@ -17,13 +17,13 @@ extern window_hooks g_window_hooks;
 
 // Has the pre_sleep hook run before the loop next paints or sleeps. Work items ask for it themselves, events must.
 void request_pre_sleep();
-// When that was asked for more than a frame ago, runs the hook now and answers true.
+// If that was asked for more than a frame ago, runs the hook now and answers true.
 bool run_overdue_pre_sleep();
 
 // Runs the loop from within a callback until the condition holds.
 void run_loop_until(const std::function<bool()>& condition);
 
-// The same for a call that returns only when the user has done something.
+// Runs the loop until somebody calls stop, as when the user has answered a dialog.
 class nested_loop
 {
 public:
@@ -35,7 +35,7 @@ private:
     bool stopped = false;
 };
 
-// Makes every run that is under way answer false, and those that begin before the outermost has returned.
+// Makes every nested_loop::run that is under way answer false, and each that begins before the outermost has returned.
 void abandon_nested_loops();
 
 // While one lives, a nested loop runs no work item and no hook, and so delivers no file, watch, command line or request

@@ -19,10 +19,10 @@ public:
     shared_pixels(const shared_pixels&) = delete;
     ~shared_pixels();
 
-    // Room for a picture, which is to be sent before more is taken. Once all has been taken it begins anew, and waits
-    // until the server has read what it was sent.
+    // Answers room for a picture, which is to be sent before more is taken. When no room is left it starts again from
+    // the front, after the server has read what it was sent.
     uint32_t* take(size_t count);
-    // From a picture of that size in such room, sends a part to a place in a window or pixmap.
+    // Sends a part of a picture to a place in a window or pixmap. The picture fills such room and has the given size.
     void send(const uint32_t* picture, vector2i size, recti part, Drawable target, vector2i place);
 
 private:

@@ -15,7 +15,7 @@ using target_list = c_ptr<GtkTargetList, gtk_target_list_unref>;
 // A copy in which what is no UTF-8 is replaced.
 shared_text valid_text(const_substring text);
 
-// All forms of text, for the giver.
+// The targets that a giver of text offers.
 target_list text_targets();
 void put_text(GtkSelectionData* transfer, std::string_view text);
 

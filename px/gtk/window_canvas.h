@@ -15,7 +15,7 @@ public:
 
     // Has the area painted with GTK's next frame.
     virtual void invalidate(recti area) = 0;
-    // Paints the areas, which do not wait for a frame, and shows them. False when the canvas can only do that in one.
+    // Paints and shows the areas without waiting for a frame. False when the canvas can only paint within one.
     virtual bool paint_at_once(std::span<const recti> /*areas*/) { return false; }
 };
 
@@ -28,11 +28,11 @@ std::unique_ptr<window_canvas> make_opengl_canvas(px_window_t* window);
 void flush_dirty_rects(px_window_t* window);
 void show_dirty_rects(px_window_t* window);
 
-// For the canvases.
+// What the canvases share.
 
 // Pixels per point of what is painted. Themes have images for 1 and 2 only, so a denser screen gets an enlargement.
 int paint_scale(px_window_t* window);
-// The part of the view that goes with an area: an enlargement blends each pixel with its neighbours.
+// The part of the view to paint for an area that has changed: an enlargement blends neighbouring pixels.
 recti reach_of(px_window_t* window, recti area);
 // The whole view, in points.
 recti view_bounds(px_window_t* window);

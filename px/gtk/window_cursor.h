@@ -17,7 +17,7 @@ public:
     void pointer_is_over();
     void after_event();
 
-    // For typing, which the pointer would be in the way of.
+    // These hide the pointer while somebody types, and show it again.
     void hide();
     void unhide();
 

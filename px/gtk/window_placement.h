@@ -9,10 +9,10 @@
 class window_placement
 {
 public:
-    // In the middle of the main screen.
+    // Places the window in the middle of the main screen.
     window_placement(px_window_t* window, point size);
 
-    // Of the content area, on the screen.
+    // Where the content area is on the screen.
     point position() const;
     point size() const { return size_; }
     rect normal_frame() const;
@@ -40,6 +40,6 @@ private:
     px_window_t* const window;
     point origin, normal_origin; // of the toplevel, which includes the menu bar
     point size_, normal_size;
-    bool maximised = false; // in full screen: whether it was before
+    bool maximised = false; // in full screen: whether it was maximised before
     bool full_screen_ = false;
 };
