@@ -115,7 +115,7 @@ public:
     int get_total_num_files() const { return int(root_->num_files); }
 
     // The tree as rows of a list: the root is row 0, and a folder is followed by its subfolders, each with all its
-    // rows, and then by its files. A lookup sets one of the two pointers or neither, and is true below the root.
+    // rows, and then by its files. A lookup sets at most one of the pointers, and answers false for the root.
     bool lookup_by_index(int index, file** found_file, dir** found_dir);
     int index_from_dir(const dir* d) const; // -1 for null
     int index_from_file(const file* f) const;
@@ -123,7 +123,7 @@ public:
     // Rescans run one after the other, and those that wait without a callback are joined into one.
     void directory_modified(const_substring path, bool recursive, std::unique_ptr<catalogue_loaded_callback> on_loaded);
     void refresh(std::unique_ptr<catalogue_loaded_callback> on_loaded);
-    // Rescans everything, unless nothing differs.
+    // Replaces the filters, and rescans everything if they differ.
     void set_filter(const include_exclude_filter& file_filter, const include_exclude_filter& folder_filter,
                     const std::vector<parsed_pattern>& binary_patterns);
     bool is_scanning() const { return rescan_running; }

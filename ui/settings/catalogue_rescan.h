@@ -17,9 +17,9 @@ public:
     {}
 
     bool has_callback() const { return on_loaded != nullptr; }
-    // Before the start. A folder is listed once, however often it is added.
+    // Call these two before start. A folder is listed once, however often it is added.
     void add_directory(const_substring path);
-    // Those that the tree has at the start count, since a rescan before this one may still find more.
+    // Adds the folders that the tree has there when the rescan starts: an earlier rescan may still find more of them.
     void add_folders_below(const_substring path) { trees.insert(path.str()); }
     void start(catalogue* scanned);
 

@@ -22,7 +22,7 @@ public:
     // Ignores a layer that is a direct parent already, and one that would make this layer its own ancestor.
     void add_parent(SP<settings> parent);
     void clear_parents();
-    bool has_parent(const SP<settings>& layer) const; // among the direct ones
+    bool has_parent(const SP<settings>& layer) const; // looks at the direct parents only
 
     void add_on_change(const void* owner, std::function<void()> callback);
     void clear_on_change(const void* owner);

@@ -33,5 +33,5 @@ private:
 
     value_map stored; // what the file held when the layer was last in step with it
     uint64_t reads_begun = 0;
-    uint64_t newest_read = 0; // those up to this number have nothing new to tell
+    uint64_t newest_read = 0; // reads up to this number are out of date
 };

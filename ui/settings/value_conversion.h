@@ -1,4 +1,4 @@
-// Between values and the program's own types. Each type has one form, which is part of the file formats.
+// Conversions between values and the program's own types. Each type has one form, which is part of the file formats.
 // A type joins by declaring its own to_value and from_value; members, lists and pairs of it then work too.
 #pragma once
 

@@ -5,16 +5,16 @@
 #include "base/string_buffer.h"
 #include "ui/settings/value.h"
 
-// On one line, for command strings.
+// Writes the value on one line, for command strings.
 void write_value(const value& v, string_buffer* out);
 
-// One item a line, indented by tabs, for files that people read.
+// These write one item a line, indented by tabs, for files that people read.
 void write_pretty_value(const value& v, string_buffer* out); // with a line feed at the end
 void write_pretty_value_indented(const value& v, string_buffer* out, int depth);
-// A key and its value, as they stand in an outermost map.
+// Writes a key and its value, as they stand in an outermost map.
 void write_pretty_member(const std::string& key, const value& v, string_buffer* out);
 
-// A string literal. Only line feeds, quotes and backslashes are escaped.
+// Writes a string literal, in which only line feeds, quotes and backslashes are escaped.
 void write_string(const_substring text, string_buffer* out);
 // The same without the quotes around it.
 void write_escaped(const_substring text, string_buffer* out);
