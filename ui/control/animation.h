@@ -21,7 +21,7 @@ public:
 class animation_list
 {
 public:
-    // Takes the place of one with the same name.
+    // Replaces the one with the same name, if there is one.
     void add(std::unique_ptr<control_animation> animation);
     void clear(const_substring name);
     control_animation* find(const_substring name) const;
@@ -31,6 +31,6 @@ public:
     void tick(double now);
 
 private:
-    // Shared with a tick that is under way.
+    // Shared, since a tick that is under way holds them too.
     std::vector<std::shared_ptr<control_animation>> running;
 };

@@ -68,7 +68,7 @@ public:
     // The next one behind this, or null.
     control* get_sibling() const;
 
-    // For the window and for parents: moves the control and all below it.
+    // Windows and parents call this to move the control, and all below it, into a window or out of it.
     void set_window(window* to);
     // All three may be null.
     window* get_window() const { return window_; }
@@ -80,16 +80,16 @@ public:
 
     // Place, layout and painting.
 
-    // In the parent's coordinates. The control's own start at its top left corner.
+    // In the parent's coordinates. The control's own coordinates start at its top left corner.
     const rect& bounds() const { return bounds_; }
     rect local_bounds() const { return { 0, 0, bounds_.width(), bounds_.height() }; }
     rect window_space_bounds() const;
-    // What the ancestors leave visible of that.
+    // The part of those bounds that the ancestors leave visible.
     rect clipped_window_space_bounds() const;
-    // From window coordinates, as in events, to the control's own.
+    // Converts window coordinates, as events have them, to the control's own.
     point to_local(point in_window) const;
 
-    // Another size asks for a layout.
+    // Asks for a layout when the size changes.
     void set_bounds(rect area);
     void set_position(point origin);
 
@@ -103,12 +103,12 @@ public:
     void mark_dirty(rect area);
 
     virtual control_size calculate_size() { return {}; }
-    // Where it lines up with its neighbours, such as on the baseline of its text.
+    // The point that a tree, when this is the content of a row, puts at the row's indentation.
     virtual point get_alignment_point() { return { 0, bounds_.height() }; }
     virtual void on_child_size_dirty(control* /*child*/) {}
     // Places the children. A request for this control's layout that comes meanwhile counts as met.
     virtual void on_layout() {}
-    // For a control that has asked its window for this call: the last chance to mark what is to be painted.
+    // Called once after window::call_before_paint: the last chance to mark what is to be painted.
     virtual void before_paint() {}
     // Paints what lies under the children. The area, in the control's own coordinates, is what is needed: one frame may
     // ask for several, and pixels must come out the same however it is cut up.
@@ -116,7 +116,7 @@ public:
 
     // The mouse.
 
-    // Asked for points within the bounds, in the control's own coordinates. False hides its children too.
+    // Whether the pointer hits the control at this point, which lies within its bounds. False hides its children too.
     virtual bool hit_test(point /*local*/) { return true; }
     bool calculate_cursor(point position, px_cursor_t* cursor) override;
     virtual void create_tracking_rects(std::vector<tracking_rect>*) {}
@@ -141,11 +141,11 @@ public:
 
     // Commands and key bindings.
 
-    // Asked once, when the first is looked for. Of two with one name the later is found.
+    // Appends the commands. Called once, when the first is looked for. Of two with one name the later is found.
     virtual void create_commands(command_list*) {}
     command* find_command(const_substring name) override;
     void cache_commands();
-    // None of them may be running.
+    // Has the next look-up create the commands anew. None of them may be running.
     void clear_cached_commands();
     // Answers the key "control" with the theme class name.
     bool query_context(const context_match* condition) override;
@@ -168,19 +168,19 @@ public:
     void apply_rules(bool animate);
     // Children before their parents.
     void recurse_apply_rules(bool animate);
-    // The rules have become others: what they no longer write is as it was before any did.
+    // Applies the rules of a new theme. What they do not write is again as it was before any rule wrote it.
     void theme_changed();
     void recurse_theme_changed();
-    // For the rules, before they write a property.
+    // Rules call this before they write a property, so that theme_changed can restore it.
     void keep_unthemed(const property* field);
 
     // Animations. They run while the control is in a window.
 
-    // Takes the place of one with the same name.
+    // Replaces the one with the same name, if there is one.
     void add_animation(std::unique_ptr<control_animation> animation);
     control_animation* find_animation(const_substring name) const { return animations.find(name); }
     void clear_animation(const_substring name);
-    // False when none is left.
+    // Advances all animations. False when none is left.
     bool tick_animations(double now);
 
     friend void inc_ref(control* c) { ++c->ref_count; }

@@ -1,4 +1,4 @@
-// Between the coordinates of a control and those of its parent.
+// Conversions between the coordinates of a control and those of its parent.
 #pragma once
 
 #include "px/geometry.h"

@@ -27,7 +27,7 @@ class drag_handler : public ref_counted
 public:
     virtual drag_result handle_event(const px_event_t* event) = 0;
     virtual px_cursor_t calculate_cursor() { return px_cursor_arrow; }
-    // At least every 16 ms while the drag lasts. The time is that of time_now_seconds.
+    // Called at least every 16 ms while the drag lasts. The time is that of time_now_seconds.
     virtual void tick(double /*now*/) {}
 };
 

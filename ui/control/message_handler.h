@@ -33,7 +33,7 @@ public:
     virtual bool calculate_cursor(point, px_cursor_t*) { return false; }
 
     virtual bool has_tool_tip() { return false; }
-    // A control without a parent, usually a new one. The tool tip's window takes a reference.
+    // Answers a control without a parent, usually a new one. The tool tip's window takes a reference.
     virtual control* get_tool_tip() { return nullptr; }
 
     // Drags between the program's own controls.

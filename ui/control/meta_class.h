@@ -40,9 +40,9 @@ public:
         : name(name), parent(parent), properties(std::move(properties))
     {}
 
-    // The class's own before those of its bases. Null when there is none.
+    // Looks among the class's own properties, then among those of its bases. Null when there is none.
     const property* find_property(const_substring property_name) const;
-    // False, or null, when there is none.
+    // These answer false, or a null value, when there is no such property.
     bool set_property(property_owner* object, const_substring property_name, const value& v) const;
     value get_property(const property_owner* object, const_substring property_name) const;
 

@@ -22,7 +22,7 @@
 
 #include <functional>
 
-// A field of any type that has to_value, from_value and ==.
+// The property of one field, whose type has to_value, from_value and ==.
 template <class Class, class Getter, class Setter>
 class property_impl final : public property
 {

@@ -8,18 +8,16 @@
 // Offers the message along the root's focus chain, from the innermost control outwards: the whole first pass, then the
 // main pass.
 SP<control> route_message_using_input_focus(ui_message message, control* root);
-// Only the first pass.
+// Offers the message in the first pass alone.
 SP<control> pre_route_message_using_input_focus(ui_message message, control* root);
-// Only the main pass.
+// Offers the message in the main pass alone.
 SP<control> post_route_message_using_input_focus(ui_message message, control* root);
 
 // Offers the message to all controls at a point of the root: the first pass from the root to the one in front, the main
 // pass back. Those that are removed meanwhile are passed over.
 SP<control> route_message_using_position(ui_message message, control* root, point position);
 
-// Both bring the layout up to date, and append the root first.
-
-// Goes down through the front-most child at the point only.
+// Brings the layout up to date. Then appends the root and, from there down, the child in front at the point.
 void find_controls_at_position(control* root, point position, std::vector<SP<control>>* out);
-// Goes down through all children at the point, from back to front.
+// The same with all children at the point, from back to front.
 void find_controls_at_position_including_siblings(control* root, point position, std::vector<SP<control>>* out);

@@ -27,7 +27,7 @@ public:
         const char* (*description)(Target&, const value& args, string_buffer* buffer) = nullptr;
     };
 
-    // Both are borrowed.
+    // The target and the row are borrowed.
     target_command(Target& target, const row& definition) : target(target), definition(definition) {}
 
     const char* name() const override { return definition.name; }

@@ -18,8 +18,8 @@ filter_entry make_filter_entry(const_substring text, memory_arena* arena, bool l
 void build_entries_from_catalogue_files(const std::vector<const catalogue::file*>& files,
                                         std::vector<filter_entry>* entries, memory_arena* arena);
 
-// Both replace what the buffer held, and view it.
-// Every tab, line feed, carriage return and blank becomes a blank, or is dropped. Only ASCII letters are lowered.
+// These two replace what the buffer held, and answer a view of it.
+// The text as it is matched: all white space becomes blanks, or is dropped, and only ASCII letters are lowered.
 const_substring preprocess_filter(const_substring text, string_buffer* out, bool lower, bool drop_whitespace);
-// The starts of words and the name of a file are cheap; folders, and whatever comes late, are dear.
+// The cost of matching each byte: low at the starts of words and in the name of a file, high in folders and late on.
 const_substring build_cost_string(const_substring text, string_buffer* out);

@@ -20,7 +20,7 @@ constexpr int32_t no_fuzzy_match = INT32_MAX;
 // The score: lower is better, a good one is negative, and the empty filter has 0. Text and cost are those of a
 // filter_entry. The search is bounded, so among hundreds of placements it may miss the cheapest. It allocates nothing.
 int32_t fuzzy_match_string(const_substring filter, const_substring text, const_substring cost, unsigned flags);
-// Slower, and on a match replaces the record.
+// These also fill the record on a match, and are slower.
 int32_t fuzzy_match_string(const_substring filter, const_substring text, const_substring cost, position_record* record,
                            unsigned flags);
 int32_t filter_helper(const filter_entry& entry, const_substring filter, position_record* record, unsigned flags);

@@ -32,7 +32,7 @@ struct match_rules
     // After a dot all positions count alike, and the run stays as it is.
     bool follows_dot(int character) const { return filter[character - 1] == '.'; }
 
-    // In place of gap_cost, for the position right after the previous one.
+    // What the position right after the previous one costs, in place of gap_cost.
     int adjacent_cost(int previous, int run) const
     {
         bool is_prefix = (flags & match_prefix_bonus) && previous == run;

@@ -22,6 +22,6 @@ inline bool can_survey(const match_rules& rules)
            rules.text.size() <= max_surveyed_text;
 }
 
-// The filter is not empty.
+// The filter must not be empty.
 template <class Cmp>
 placement_survey survey_placements(const match_rules& rules);

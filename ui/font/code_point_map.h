@@ -9,7 +9,7 @@ template <class Value>
 class code_point_map
 {
 public:
-    // The entry, which make() gives on first use.
+    // Answers the entry, which make() gives on first use.
     template <class Make>
     Value& find_or_make(char32_t c, Make make)
     {

@@ -1,4 +1,4 @@
-// Between the bytes of a picture and linear light, in which text is blended.
+// Converts between the bytes of a picture and linear light, in which text is blended.
 #pragma once
 
 #include "px/color.h"
@@ -24,7 +24,7 @@ extern gamma_table convert_from_linear_gamma;
 // The two tables above, which the first call fills through calc_gamma.
 gamma_ramp init_gamma_tables();
 
-// Fills them for the exponent with which a texture font looks most like the platform's own text.
+// Fills both tables for the exponent with which a texture font looks most like the platform's own text.
 void calc_gamma();
 
 // Blends a linearised colour into the target, each channel by the coverage in that channel of the source. The target

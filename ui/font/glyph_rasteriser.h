@@ -42,7 +42,7 @@ class glyph_rasteriser
 public:
     glyph_rasteriser(px_font_t* font, int line_height, gamma_ramp gamma);
 
-    // In points. A combining mark has none, and its ink lies left of its origin.
+    // In points. It is 0 for a combining mark, whose ink lies left of its origin.
     float advance(char32_t c) const;
 
     // The image, moved right by a fraction of a device pixel. The scale is 1 or 2. A space gives a dot, and a control

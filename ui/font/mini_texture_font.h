@@ -20,8 +20,8 @@ public:
 
     // (x, y) is the top left corner, and the colour's alpha has no effect.
     void draw_string(px_render_context* context, double x, double y, color ink, const_substring utf8);
-    // The same, with each character as far from the next as in text of full size that is reduced to that scale. Rows
-    // may be further apart than the font's own height, and then the scale is smaller than that of the glyphs.
+    // The same, but the characters are as far apart as those of full-size text that is reduced to that scale. The scale
+    // is smaller than that of the glyphs where rows are further apart than the font's own height.
     void draw_code_points(px_render_context* context, point origin, color ink, std::wstring_view text, double scale);
 
     // The glyph at the font's own size, filtered down to 2 or 4 device pixels.

@@ -29,7 +29,7 @@ public:
     void draw_code_points(px_render_context* context, point origin, color ink, std::wstring_view text,
                           bool show_spaces);
 
-    // Shows a space too. Answers the advance.
+    // Draws one character, and a space as a dot. Answers its advance.
     float draw_glyph(px_render_context* context, double x, double y, color ink, char32_t c);
 
     px_font_t* const font;

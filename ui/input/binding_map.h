@@ -42,7 +42,7 @@ using context_callback = std::function<bool(const context_match&)>;
 class binding_map
 {
 public:
-    // Removes an earlier one with the same keys and conditions.
+    // Adds the binding last, and removes an earlier one with the same keys and conditions.
     void add_binding(binding added);
     void add_simple_binding(const key_match_t& key, const char* command);
     void add_bindings_from(const binding_map& other);
@@ -50,7 +50,7 @@ public:
 
     const std::vector<binding>& bindings() const { return bindings_; }
 
-    // The one that a menu shows: the last without conditions, else the last. Null when there is none.
+    // The binding whose keys a menu shows: the last one without conditions, else the last. Null when there is none.
     const binding* binding_for_command(const_substring command) const;
 
     // The last binding that the events complete or begin, and whose conditions hold. Without a callback all do. Keys

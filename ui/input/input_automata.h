@@ -35,6 +35,6 @@ private:
     const binding_map* map_ = nullptr;
     context_callback holds;
     std::vector<input_event> buffer;
-    // What was asked when the buffered sequence began. Its own characters, which may show already, do not count.
+    // The answers when the buffered sequence began, since its own characters may show already and must not count.
     std::vector<std::pair<context_match, bool>> answers;
 };

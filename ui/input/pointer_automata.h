@@ -21,7 +21,7 @@ public:
 
     // The command of a button gets the argument "event": {"x", "y", "button"}.
     std::optional<pointer_command> push(const px_event_t* event);
-    // Somebody else has taken the press, so its release is to run nothing.
+    // Call this when somebody else has taken the press, so that its release runs nothing.
     void reset() { pressed = px_button_t::none; }
 
 private:

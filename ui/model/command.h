@@ -19,12 +19,12 @@ public:
     virtual void run(const value& args) = 0;
 
     virtual bool is_enabled(const value& /*args*/) { return true; }
-    // By default, unless the argument "platform" names another one.
+    // By default true, unless the argument "platform" names another platform.
     virtual bool is_visible(const value& args);
     virtual bool is_checked(const value& /*args*/) { return false; }
 };
 
-// Null arguments are left out.
+// Joins the name and the arguments. Null arguments are left out.
 std::string make_command_string(const_substring name, const value& args);
 // Replaces what the buffer held.
 const_substring make_command_string(const_substring name, const value& args, string_buffer* out);

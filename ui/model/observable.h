@@ -18,7 +18,7 @@ public:
     void set_on_change(std::function<void()> function) { on_change = std::move(function); }
     void clear_on_change() { on_change = nullptr; }
 
-    // What is watched twice notifies twice.
+    // A subject that is watched twice notifies twice.
     void watch(base_observable* subject);
     void notify();
 
@@ -34,7 +34,7 @@ class base_observable
 {
 public:
     void add_observer(observer* watcher);
-    // Removes it however often it was added.
+    // Removes the observer, however often it was added.
     void remove_observer(observer* watcher);
     std::vector<observer*> observers() const;
 

@@ -30,7 +30,7 @@ public:
     int get_row_parent(int row) override;
     bool is_expandable(int row) override;
     bool can_move_row(int row) override;
-    // Only within one source. Parent -1 is the top level of that source.
+    // Moves a row only within its source. Parent -1 is the top level of that source.
     bool move_row(int from, int to, int parent) override;
 
 private:

@@ -12,7 +12,7 @@ public:
 
     // In the source's numbers. It follows the source's changes, and becomes -1 when its row goes.
     int get_erased_row() const { return erased_row; }
-    // Reports nothing.
+    // Sets it without a report to the subscriber.
     void set_erased_row(int row) { erased_row = row; }
 
     // What the inserted row shows.
@@ -21,7 +21,7 @@ public:
     int get_inserted_row() const { return inserted_row; }
     void set_inserted_row(int row);
 
-    // -1 for the inserted row, and for the erased one.
+    // These convert between the two numberings. The inserted and the erased row are only in one of them, and give -1.
     int local_to_source(int row) const;
     int source_to_local(int row) const;
 

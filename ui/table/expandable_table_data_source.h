@@ -7,7 +7,7 @@
 class expandable_table_data_source : public table_data_adapter
 {
 public:
-    // Shows the top level.
+    // At first only the top level is visible.
     explicit expandable_table_data_source(table_data_source* tree);
 
     // A negative row stays as it is, and one past the last gives the end of the last visible run.
@@ -15,9 +15,9 @@ public:
     // -1 when the row is hidden.
     int source_to_local(int source_row) const;
 
-    // Row -1, the root above the top level, always is. New rows are not.
+    // Row -1, the root above the top level, is always expanded. New rows are not.
     bool is_expanded(int row) const { return expanded.contains(local_to_source(row)); }
-    // The rows below keep their own marks.
+    // These leave the rows below expanded or collapsed as they were.
     void expand_row(int row, bool animate);
     void collapse_row(int row, bool animate);
     // The row and all below it, without animation.
@@ -32,7 +32,7 @@ public:
     int get_num_rows() override { return visible.size(); }
     SP<control> create_control(int row) override;
     int get_row_indentation_level(int row) override;
-    // Hidden ones too.
+    // Counts hidden rows too.
     int get_row_num_children(int row) override;
     int get_row_parent(int row) override;
     bool is_expandable(int row) override;

@@ -23,7 +23,7 @@ public:
     // The owner sets these, and then has the bounds calculated.
     const_substring text; // borrowed
     position_record matched;
-    // Takes its own size, where it stands.
+    // Resizes the label to its preferred size, without moving it.
     void calculate_bounds();
     // Shows the number, and calculates the bounds.
     void set_number(int number);
@@ -60,7 +60,7 @@ private:
     color selected_bg = bg;
 };
 
-// In the fonts of the interface, with matches in bold.
+// These make labels in the fonts of the interface, with matches in bold.
 SP<filter_label_control> make_filter_label();
 SP<filter_label_control> make_large_filter_label();
 SP<filter_label_control> make_monospace_filter_label();

@@ -23,7 +23,7 @@ public:
 
     // White space in the text is ignored. Typing on looks only at the entries that still match.
     void update_filter(const_substring text);
-    // As it is matched, and as a filter_state records it.
+    // The filter in the form that is matched, and that a filter_state records.
     const std::string& get_filter() const { return filter; }
 
     const std::vector<filter_entry>& get_entries() const { return entries; }
@@ -39,7 +39,7 @@ public:
     bool can_move_row(int) override { return false; }
 
     // The owner sets these right after construction.
-    bool single_label_rows = false; // else score, name and path
+    bool single_label_rows = false; // a row shows only its text, else score, name and path
     bool lower_filter = true;
     uint32_t match_flags = 0;
 

@@ -27,7 +27,7 @@ public:
     // The members as a dense list. Each takes logarithmic time, once the sums behind a change have been made up.
     int size() const { return members_; }
     int count_below(int index) const;
-    // Past the last member, the end of the last run; 0 in the empty set.
+    // The member with the number n, from 0. Past the last one: the end of the last run, or 0 in the empty set.
     int nth(int n) const;
 
     // Renumber the set after rows came or went. New rows are no members.

@@ -19,7 +19,7 @@ struct row_drag
                 *r += count;
     }
 
-    // Of other rows.
+    // Called only for other rows, since the drag ends when its own row goes.
     void rows_erased(int first, int count)
     {
         for (int* r : { &row, &drop_row })

@@ -6,15 +6,15 @@
 enum select_flag : unsigned
 {
     select_flag_deselect = 0x1,
-    select_flag_clear = 0x4,  // the other rows first
-    select_flag_extend = 0x8, // from the primary row, in place of the last extension
+    select_flag_clear = 0x4,  // deselects all rows first
+    select_flag_extend = 0x8, // selects from the primary row on, in place of the last extension
     select_flag_no_notify = 0x10,
     select_flag_no_animation = 0x20,
     select_flag_reveal = 0x40,
     select_flag_keep_primary = 0x80,
-    select_flag_make_primary = 0x100, // in the end, if it is still selected
+    select_flag_make_primary = 0x100, // becomes the primary row in the end, if it is still selected
 
-    // What the keys do.
+    // How the keys select a row.
     select_flags_go_to = select_flag_clear | select_flag_reveal | select_flag_make_primary,
 };
 

@@ -19,7 +19,7 @@ public:
     bool contains(int row) const { return row >= first_row && row < end(); }
 
     row_entry& operator[](int row) { return entries[row - first_row]; }
-    // Null, and -1, when there is none.
+    // The control of a row, or null, and the row of a control, or -1.
     table_row* find(int row) const { return contains(row) ? entries[row - first_row].shown.get() : nullptr; }
     int row_of(const table_row* shown) const;
 

@@ -26,7 +26,7 @@ public:
     const meta_class* get_class() const override { return class_get_class(); }
 
     table_control_handler* handler = nullptr;
-    bool fit_rows_to_width = false; // of the view, in place of scrolling sideways
+    bool fit_rows_to_width = false; // rows are as wide as the view, and never scroll sideways
     bool animate_updates = true;
 
     // Rows.
@@ -37,7 +37,7 @@ public:
     double get_row_width() const { return fit_rows_to_width ? viewport.width() : bounds().width(); }
     // -1 where there is none.
     int row_at_control_position(double y) const;
-    // Null, and -1, for what is not in view.
+    // The control of a row, and the row of a control. Null and -1 when the row is not in view.
     table_row* get_row_control(int row) const { return slots.find(row); }
     int row_for_control(const table_row* shown) const { return slots.row_of(shown); }
     // The number that the handler knows the row by.
@@ -125,7 +125,7 @@ private:
         bool size_dirty = false;
         bool widest_lost = false;
         bool dragged_row_updated = false;
-        int shift = 0; // in rows, owed to all controls since rows came or went above them
+        int shift = 0; // by how many rows all controls have still to move, since rows came or went above
     };
 
     void follow_viewport();

@@ -12,12 +12,12 @@ public:
 
     // The row as the list numbers it.
     virtual bool can_select_row(int /*row*/) { return true; }
-    // -1 when none is.
+    // The row is -1 when none is selected.
     virtual void on_row_selected(int /*row*/) {}
 
     virtual bool select_row_on_click(int /*row*/, const px_mouse_button_event_t*) { return true; }
-    // At a press, where true ends the matter, and again at a release over the same row.
+    // Called at a press and, unless that has answered true, again at a release over the same row.
     virtual bool on_row_clicked(int /*row*/, const px_mouse_button_event_t*) { return false; }
-    // Any other event of the list, with the selected row.
+    // Called with the selected row for any other event of the list.
     virtual bool on_event(int /*row*/, const px_event_t*) { return false; }
 };

@@ -30,7 +30,7 @@ public:
 
     // The defaults are those of a flat list.
     virtual int get_row_indentation_level(int /*row*/) { return 0; }
-    // All descendants, which are the rows that follow.
+    // Counts all descendants, which are the rows that follow.
     virtual int get_row_num_children(int /*row*/) { return 0; }
     // -1 at the top level.
     virtual int get_row_parent(int /*row*/) { return -1; }

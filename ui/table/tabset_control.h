@@ -24,9 +24,9 @@ public:
     public:
         virtual ~handler() = default;
 
-        // -1 when none is.
+        // The index is -1 when no tab is selected.
         virtual void on_tab_selected(int index) = 0;
-        // A wish: the tab stays until its row goes.
+        // The user wants to close the tab. It stays until its row goes.
         virtual void on_tab_close(int index) = 0;
         virtual void on_tab_menu(point position, int index) = 0;
         // The source has been asked to erase the row. The point is the tab's top left corner on the screen.
@@ -48,7 +48,7 @@ public:
     bool animate_updates = true;
 
     int get_num_tabs() const { return int(tabs.size()); }
-    // Null, and -1, when there is none. A new row gets its tab when the batch ends.
+    // The tab at an index, or null, and the index of a tab, or -1. A new row gets its tab when the batch ends.
     tab_control* get_tab(int index) const;
     int row_for_tab_control(const tab_control* tab) const;
 
@@ -62,7 +62,7 @@ public:
     void show_menu(point p, tab_control* tab);
     void initiate_drag(tab_control* tab, point p);
 
-    // Where a tab stands among that many, and which of them starts nearest to a point; -1 of none.
+    // Where a tab stands among `count` tabs, and which of these starts nearest to the point, or -1 when there are none.
     rect calculate_tab_bounds(int index, int count);
     int calculate_closest_tab(point p, int count);
 
@@ -98,7 +98,7 @@ public:
 protected:
     virtual SP<tab_control> create_tab_control(SP<control> content) { return new tab_control(std::move(content)); }
     virtual void on_tab_selected(int /*index*/) {}
-    // A tab has been made.
+    // Called when a tab has been made.
     virtual void on_tab_updated(int /*index*/) {}
 
 private:

@@ -15,7 +15,7 @@ public:
 
     // Whether it covers as many points as the control does now.
     bool fits(const control* c) const;
-    // For a point in the control's own coordinates. The level runs from 0 to 1.
+    // Whether the control is at least that opaque at a point in its own coordinates. The level runs from 0 to 1.
     bool reaches(const control* c, point local, float level) const;
 
 private:

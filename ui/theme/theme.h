@@ -26,7 +26,7 @@ public:
     // files that could not be read or parsed are among the errors.
     void load(const_substring name, SP<catalogue> packages, px_file_system* fs, SP<settings> conditions,
               loaded_callback callback, void* data);
-    // The second half of a load. Without the first, which gives the packages, no texture is found.
+    // load calls this with what it has read. Without a load, which gives the packages, no texture is found.
     void load_from_value(const value& file, SP<settings> conditions);
 
     void apply(control* c, bool animate) const;

@@ -47,7 +47,7 @@ public:
     // The layer that takes the tint; -1 for none.
     void set_tint_index(int index);
     int get_tint_index() const { return tint_index; }
-    // Is mixed into the tint by its alpha.
+    // A colour that is mixed into the tint, by its alpha.
     void set_tint_modifier(color c);
     color get_tint_modifier() const { return tint_modifier; }
 

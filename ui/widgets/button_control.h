@@ -21,11 +21,11 @@ public:
     // What a click does: the state "clicked" comes and goes, and the function runs.
     void click(unsigned modifiers);
 
-    // Of the content, without the margin.
+    // The least size of the content, without the margin.
     void set_min_size(point size) { min_size = size; }
     point get_min_size() const { return min_size; }
 
-    // Takes its smallest size, where it stands.
+    // Resizes the button to its smallest size, without moving it.
     void calculate_bounds();
 
     control_size calculate_size() override;

@@ -8,10 +8,10 @@
 class drag_source
 {
 public:
-    // Before the target gets the payload.
+    // Called before the target gets the payload.
     virtual void drag_accepted() = 0;
     virtual void drag_cancelled() = 0;
-    // Let go outside of the editor's windows. The point is the picture's top left corner on the screen.
+    // Called for a drop outside the editor's windows. The point is the picture's top left corner on the screen.
     virtual void drag_air_dropped(point, drag_data*) { drag_cancelled(); }
 
     // False cancels the drag at the next event.

@@ -31,7 +31,7 @@ public:
     // For the creator to set. A row or column of weight 0 keeps its smallest size.
     std::vector<float> row_weights;
     std::vector<float> column_weights;
-    // As long as the columns with a weight have less, those without one are left out, from the last on.
+    // While the columns with a weight have less width than this, those without one are left out, from the last on.
     double least_weighted_width = 0;
     double spacing = 4;
     double vertical_margin = 4;

@@ -31,10 +31,10 @@ struct key_frame
 class key_frame_animation : public control_animation
 {
 public:
-    // Behind the frames of the same time.
+    // Adds a frame, behind those of the same time.
     void add_key_frame(double time, double value);
     void shift_values(double distance);
-    // There is a frame.
+    // These need at least one frame.
     double last_time() const { return frames.back().time; }
     double last_value() const { return frames.back().value; }
 

@@ -29,7 +29,7 @@ public:
     void set_shadow_offset(point offset);
     point get_shadow_offset() const { return shadow_offset; }
 
-    // Takes its own size, where it stands.
+    // Resizes the label to its text, without moving it.
     void calculate_bounds();
 
     control_size calculate_size() override;

@@ -5,7 +5,7 @@
 class overlay_fade
 {
 public:
-    // Something has scrolled.
+    // Shows the bars, since something has scrolled.
     void flash(double now);
     // Keeps bars that are shown from fading, and shows no others.
     void prolong(double now);

@@ -45,7 +45,7 @@ public:
     void flash_scroll_bars();
     // 0 while there is no such bar.
     double get_vertical_scrollbar_width() const;
-    // As if there were one.
+    // The width that this bar has or would have.
     double force_get_vertical_scrollbar_width();
 
     // The nearest whole position at which the view lies within the content.

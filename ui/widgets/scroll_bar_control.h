@@ -32,7 +32,7 @@ private:
 class scroll_bar_control final : public themed_control, scroll_data_source::subscriber
 {
 public:
-    // Either may outlive the other.
+    // The bar and its source may each outlive the other.
     scroll_bar_control(scroll_data_source* source, scroll_bar_orientation orientation);
     ~scroll_bar_control() override;
 
@@ -43,7 +43,7 @@ public:
     // Null once it is gone.
     scroll_data_source* source() const { return source_; }
 
-    // Takes its smallest size, at the origin.
+    // Resizes the bar to its smallest size, and moves it to the origin.
     void calculate_bounds();
     // How far the content moves for one point of the puck's way.
     double position_adjust_factor() const;
@@ -69,7 +69,7 @@ private:
     void reshape_puck();
     bool click_track(const px_mouse_button_event_t& press);
     void drag_puck(point press_point);
-    // On this bar's axis, and within the range.
+    // Asks the source to scroll on this bar's axis, within the range.
     void request_position(double position, bool animate);
     void report_pointer(bool entered);
 

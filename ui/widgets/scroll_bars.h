@@ -19,7 +19,7 @@ public:
     scroll_bars(control* area, scroll_data_source* source) : area(area), source(source) {}
     ~scroll_bars();
 
-    // The width of the vertical bar and the height of the horizontal one. It makes them.
+    // The width of the vertical bar and the height of the horizontal one. Makes the bars when they are missing.
     point thickness();
     // 0 while it is not shown.
     double vertical_width() const;
@@ -42,16 +42,16 @@ private:
     class opacity_animation;
 
     void restart_fade();
-    // True while they will go on changing.
+    // True while the opacities will go on changing.
     bool update_scroll_bar_opacity(double now);
     void set_opacities(float pucks, float vertical_track, float horizontal_track);
 
     control* const area;
     scroll_data_source* const source;
-    SP<scroll_bar_control> vertical_bar; // all three, or none
+    SP<scroll_bar_control> vertical_bar; // made together with the next two
     SP<scroll_bar_control> horizontal_bar;
     SP<themed_control> corner;
     bool overlay = false;
-    bool last_bar_vertical = true; // the one that the pointer was on
+    bool last_bar_vertical = true; // whether the pointer was last on the vertical bar
     overlay_fade fade;
 };

@@ -25,7 +25,7 @@ public:
     void remove_subscriber(subscriber* removed) { subscribers.remove(removed); }
 
     virtual void set_scroll_position(point position, bool animate) = 0;
-    // Where the content is, or else where it is heading.
+    // Where the content is now or, unless `current`, where it is heading.
     virtual point get_position(bool current) = 0;
     // The size of the content.
     virtual point get_range() = 0;

@@ -11,7 +11,7 @@ class scroller
 public:
     // Clamping keeps the view within the content, and on whole points.
     virtual void scroll_to(point position, bool animate, bool clamp) = 0;
-    // From where the scroll is heading.
+    // Adds the delta to the position that the scroll is heading for.
     virtual void scroll_by(point delta, bool animate) = 0;
     // Scrolls no further than is needed. Of an area that is larger than the view, the start is shown.
     virtual void reveal(point spot, bool animate) = 0;
@@ -41,7 +41,7 @@ public:
     virtual bool allow_vertical_scrolling() { return true; }
     virtual bool allow_horizontal_scrolling() { return true; }
 
-    // For the look of the scroll bars.
+    // These two decide how the scroll bars look.
     virtual bool is_content_light() { return true; }
     virtual bool get_background_color(color*) { return false; }
 

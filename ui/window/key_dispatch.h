@@ -12,7 +12,7 @@ class key_dispatch
 public:
     explicit key_dispatch(window& owner);
 
-    // A key or a character. All answer whether the event was used.
+    // Takes a key or a character. Like handle_command, it answers whether somebody has used that.
     bool handle_key(const px_event_t& event);
     bool handle_command(const std::string& text);
 

@@ -50,5 +50,5 @@ private:
 // The parent's child that has this caption and no command. When there is none, one is appended.
 menu_item_t* find_or_add_submenu(menu_item_t* parent, const_substring caption);
 
-// That of the application, for pop-up menus with dynamic parts. Null until the packages are known.
+// The application's menu loader, for pop-up menus with dynamic parts. Null until the packages are known.
 inline menu_loader* g_menu_loader = nullptr;

@@ -15,7 +15,7 @@ public:
     // Hides the tip of a control that is no longer where the pointer rests, as that of a panel which a key has closed.
     void layout_updated();
     void exit_tool_tip_mode();
-    // The old theme may be about to go.
+    // Gives the tip the window's new theme, since the old one may be about to go.
     void theme_changed();
 
 private:

@@ -8,7 +8,7 @@ class tracking_rects
 public:
     explicit tracking_rects(window& owner) : owner(owner) {}
 
-    // They may have changed.
+    // Has the rectangles collected anew, since they may have changed.
     void invalidate() { dirty = true; }
     void update_if_dirty();
 

@@ -6,7 +6,7 @@
 class input_automata;
 class pointer_automata;
 
-// Log each command that input runs; each key and character.
+// Whether the log gets each command that input runs, and each key and character.
 extern bool g_log_commands;
 extern bool g_log_input;
 
@@ -19,7 +19,7 @@ public:
     virtual bool can_close(window* closing) = 0;
     // The window is deleted soon afterwards.
     virtual void on_close(window* closing) = 0;
-    // In its place, for a window that another program has destroyed.
+    // Called in place of on_close for a window that another program has destroyed.
     virtual void on_destroyed(window* lost) { on_close(lost); }
 };
 
@@ -35,7 +35,7 @@ public:
     static window* create(double width, double height, const char* title, uint32_t flags, SP<control> root,
                           const theme* look);
 
-    // All that are open. The one that had the focus last, or the newest, is at the end.
+    // All open windows. The one that had the focus last, or the newest, is at the end.
     static std::vector<window*> get_windows();
 
     // Borrowed; may be null.
@@ -54,7 +54,7 @@ public:
     // Has the control's before_paint called once, when everything has been laid out and before it is painted.
     virtual void call_before_paint(control* waiting) = 0;
 
-    // Neither has a map until the owner gives it one.
+    // The automata have no bindings until the owner gives each a map.
     virtual input_automata* get_input_automata() = 0;
     virtual const input_automata* get_input_automata() const = 0;
     virtual pointer_automata* get_pointer_automata() = 0;
