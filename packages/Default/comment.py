@@ -32,7 +32,8 @@ def indentation(text):
 
 
 def without_blanks_around(begin, text):
-    begin += len(indentation(text))
+    """Blanks alone leave the place where they begin."""
+    begin += len(indentation(text)) if text.strip() else 0
     return Region(begin, begin + len(text.strip()))
 
 
@@ -114,13 +115,19 @@ class BlockComments:
             position = closing + len(end)
             yield run.begin() + begin, text[begin:position]
 
+    def ends_within(self, region):
+        """Whether a comment that begins in the region goes on behind it."""
+        following = bisect_right(self.begins, region.end() - 1)
+        return following > 0 and self.runs[following - 1].end() > region.end()
+
     def toggle(self, region, pairs):
         text = self.view.substr(region)
-        if text and (removal := self.remove_around(without_blanks_around(region.begin(), text), pairs)):
+        region = without_blanks_around(region.begin(), text)
+        if region.size() and (removal := self.remove_around(region, pairs)):
             return removal
         start, end = pairs[0]
-        if end.strip() in text:
-            corvane.status_message(f"A block comment cannot hold {end.strip()}")
+        if end.strip() in text or self.ends_within(region):
+            corvane.status_message("A block comment cannot hold another")
             return []
         return [Change(region.begin(), region.begin(), start), Change(region.end(), region.end(), end, True)]
 
@@ -166,6 +173,8 @@ class Toggling:
         whole_line = not self.block and region.empty() and not self.content.empty()
         target = self.content if whole_line else region
         changes = self.comments.remove_around(region, pairs)
+        if whole_line and changes and region.begin() in (changes[0].begin, changes[-1].end):
+            changes = []  # beside a comment, the line is meant
         if not changes and target.begin() >= self.done:
             changes = self.comments.toggle(target, pairs)
         if changes and changes[0].begin >= self.done:

@@ -128,6 +128,18 @@ def test_comment_in_a_language_without_line_comments(window):
         ("/*|a*/ |b /*c|*/ |", "comment", "|a |b c| |"),
         ("/* |*/", "comment", "|"),
         ("  |", "comment", "  /* | */"),
+        # Beside a comment, the line is meant.
+        ("a; /* b */|", "comment", "a; /* b */|"),
+        ("|/* b */ a;", "comment", "|/* b */ a;"),
+        ("\t/* a */|", "comment", "\ta|"),
+        # And so are the lines of a selection, without their ends.
+        ("«\ta;\n\tb;\n»c;", "comment", "«\t/* a;\n\tb; */\n»c;"),
+        ("«\t/* a;\n\tb; */\n»c;", "comment", "«\ta;\n\tb;\n»c;"),
+        ("«\n»a;", "comment", "/* « */\n»a;"),
+        ("/* « */\n»a;", "comment", "«\n»a;"),
+        ("a;« b »c;", "comment", "a;« /* b */ »c;"),
+        # The other one would end the new one too early.
+        ("a;| /* b\n*/ c;", "comment", "a;| /* b\n*/ c;"),
         (" " * 2500 + "a|;" + " " * 2500, "comment", " " * 2500 + "/* a|; */" + " " * 2500),
     ])
 
