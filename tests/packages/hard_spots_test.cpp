@@ -174,6 +174,7 @@ TEST_F(HardSpots, Markdown)
         "a\n«text - markup|    b»\n\n«markup.raw|    *c*»\n\n«markup.raw.inline|```d```» «text - markup|e»",
         "«markup.bold|**a »«markup.bold markup.italic|*b*»** «text - markup|a_b_c 2 * 3 * 4 \\*d\\*» «markup.raw - markup.italic|``*`*``»",
         "«string.other.link|[a [b]]»(«markup.underline.link|c_(d)_e») <«entity.name.tag|kbd»> «text - meta.tag|a < b»",
+        "a «comment|<!-- <b>c</b> -->» «text - comment|d»",
     });
 }
 
