@@ -52,6 +52,7 @@ def follow(view):
     for key, value in found.items():
         if settings.get(key) != value and (evidence > FEW_LINES or not language.has(key)):
             settings.set(key, value)
+    settings.set("indentation_detected", view.size() > 0)
 
 
 class DetectIndentationCommand(corvane_plugin.TextCommand):
@@ -61,7 +62,7 @@ class DetectIndentationCommand(corvane_plugin.TextCommand):
 
 class FollowFiles(corvane_plugin.EventListener):
     def on_load(self, view):
-        if view.settings().get("detect_indentation"):
+        settings = view.settings()
+        # Once. A tab that comes back with the session has the widths that somebody has chosen since.
+        if settings.get("detect_indentation") and not settings.get("indentation_detected"):
             follow(view)
-            # Once. A tab that comes back with the session has the widths that somebody has chosen since.
-            view.settings().set("detect_indentation", False)

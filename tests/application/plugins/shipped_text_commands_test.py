@@ -253,6 +253,17 @@ def test_a_chosen_indentation_stays(window):
     equal(view.settings().get("tab_size"), 8)
 
 
+def test_code_that_is_pasted_into_an_empty_file_brings_its_indentation(window):
+    view = window.open_file(write_file("empty"))
+    yield wait(lambda: not view.is_loading())
+    corvane.set_clipboard("a\n  b\n  c\n")
+    view.run_command("paste")
+    equal(view.settings().get("tab_size"), 2)
+    view.settings().set("tab_size", 8)
+    sys.modules["corvane_packages.Default.detect_indentation"].FollowFiles().on_load(view)
+    equal(view.settings().get("tab_size"), 8)
+
+
 def test_scrolling_leaves_the_caret(window):
     view = fill(window.new_file(), "line\n" * 200 + "|" + "line\n" * 200)
     yield wait()
