@@ -64,8 +64,8 @@ std::string status_text(const TextBufferView& view)
 
 std::string indentation_text(const TextBufferView& view)
 {
-    const bool spaces = setting_or(*view.options(), "translate_tabs_to_spaces", false);
-    return (spaces ? "Spaces: " : "Tab Size: ") + std::to_string(view.buffer()->options.tabSize);
+    const BufferOptions& options = view.buffer()->options;
+    return (options.translateTabsToSpaces ? "Spaces: " : "Tab Size: ") + std::to_string(options.tabSize);
 }
 
 std::string syntax_text(const TextBufferView& view)

@@ -140,6 +140,19 @@ TEST_F(Project, DecidesNeitherWhereTextsAreSavedNorInWhichColoursOfItsOwn)
     }
 }
 
+TEST_F(Project, LeavesTheTabsInAMakefile)
+{
+    project_fixture f({ "Makefile" });
+    settings& layer = *f.editor->project_settings();
+    layer.values = { { "translate_tabs_to_spaces", true } };
+    layer.notify_change();
+    f.open("Makefile", "a:");
+    f.shown.run("move_to {'to': 'eol'}");
+    f.shown.key("enter");
+    f.shown.type("b\t");
+    EXPECT_EQ(f.marked(), "a:\n\tb\t|");
+}
+
 TEST_F(Project, FollowsWhatOtherProgramsDoToItsFile)
 {
     projects f;

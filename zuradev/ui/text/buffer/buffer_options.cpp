@@ -27,6 +27,8 @@ void BufferOptions::apply(const settings& layer)
 {
     for (auto [key, option] : switches)
         this->*option = setting_or(layer, key, this->*option);
+    // In some languages a tab is syntax, whatever a project or a look at the text says.
+    translateTabsToSpaces = translateTabsToSpaces && !setting_or(layer, "requires_tabs", false);
     wordSeparators = setting_or(layer, "word_separators", wordSeparators);
     tabSize = std::clamp(setting_or(layer, "tab_size", tabSize), 1, maxTabSize);
     fallbackEncoding = fileEncodingFromDescription(
