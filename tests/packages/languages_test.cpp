@@ -195,6 +195,9 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
         { "a.c", "{\n\tif (a)\n\t\tc(\"(\");\n\telse\n\t\td(); // (\n\te();\n}\n" },
         { "a.json", "{\n\t\"a\": [\n\t\t\"[\",\n\t\t{}\n\t]\n}\n" },
         { "a.css", "@media print {\n\ta {\n\t\ttop: 0;\n\t}\n}\n" },
+        { "a.xml", "<!-- <a> -->\n<b> <!-- <c> -->\n\td <!-- <e> -->\n\tf\n</b> <!-- g -->\n" },
+        { "a.html",
+          "<!-- <ul> -->\n<ul> <!-- a -->\n\tb <!-- <ul> -->\n\t<div><!-- </ul> -->\n\t\tc\n\t</div>\n</ul>\n" },
         { "a.xml", "<?xml version='1.0'?>\n<a>\n\t<b/>\n\t<c>d</c>\n\t<e f='g'>\n\t\th\n\t</e>\n</a>\n" },
         { "a.html", "<html>\n<body>\n\t<br>\n</body>\n</html>\n" },
         { "a.html", "<div>\n\t<br>\n\t<p><b>a</b>\n\t\tb\n\t</p>\n\t<script>\n\t\tif (a) {\n\t\t\tb();\n\t\t}\n"
