@@ -14,6 +14,8 @@ constexpr int bracketDistance = 1000;
 constexpr int blockDistance = 10'000;
 // How many lines of a comment or a string are passed over to find where it began.
 constexpr int literalDistance = 1000;
+// How many lines of comments may stand between a condition and its statement.
+constexpr int commentDistance = 20;
 
 struct Line
 {
@@ -72,18 +74,33 @@ std::optional<Line> lineAbove(const SP<TextBufferView>& view, int64_t lineStart)
     return std::nullopt;
 }
 
-// Whether the line is indented only because of the one above, such as a condition without braces.
-bool isOneLineBody(const SP<TextBufferView>& view, const Line& line, unsigned kinds)
+// Whether there is nothing else in the line.
+bool isComment(const SP<TextBufferView>& view, const Line& line)
 {
-    const std::optional<Line> above = lineAbove(view, line.region.a);
+    TokenStorage& text = view->buffer()->storage();
+    NameFilter comment("comment", "");
+    for (auto c = text.iteratorAt(line.region.a); c.position() < line.region.b; ++c)
+        if (!isTabOrSpace(*c) && !comment.match(text.nameStack(c)))
+            return false;
+    return true;
+}
+
+// The last line of a condition without braces, or the like, if its only statement comes next.
+std::optional<Line> conditionAbove(const SP<TextBufferView>& view, int64_t lineStart, unsigned kinds)
+{
+    std::optional<Line> above = lineAbove(view, lineStart);
+    for (int i = 0; i < commentDistance && above && isComment(view, *above); ++i)
+        above = lineAbove(view, above->region.a);
     if (!above)
-        return false;
+        return std::nullopt;
+
     const Line opener = Statement(view, *above, kinds).first;
     AutoIndent& rules = view->buffer()->indentRules();
     int64_t unmatched = 0;
-    return rules.increaseNextLineIndent(opener.text, opener.scope) &&
-           !rules.increaseIndent(opener.text, opener.scope) &&
-           view->buffer()->countBracketsInCode({ opener.region.a, above->region.b }, kinds, &unmatched) <= 0;
+    const bool isCondition =
+        rules.increaseNextLineIndent(opener.text, opener.scope) && !rules.increaseIndent(opener.text, opener.scope) &&
+        view->buffer()->countBracketsInCode({ opener.region.a, above->region.b }, kinds, &unmatched) <= 0;
+    return isCondition ? above : std::nullopt;
 }
 
 // Whether the line ends a block such as that of "case 1: { ... }". The label itself goes on after it.
@@ -102,12 +119,10 @@ bool closesBlockOfLabel(const SP<TextBufferView>& view, const Line& line)
     return rules.increaseIndent(label, opener.scope) && rules.decreaseIndent(label, opener.scope);
 }
 
-std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line)
+std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line, unsigned kinds)
 {
     const BufferOptions& options = view->buffer()->options;
     AutoIndent& rules = view->buffer()->indentRules();
-    const unsigned kinds = (rules.indentBracketsParen(line.scope) ? Parentheses : 0u) |
-                           (rules.indentBracketsSquare(line.scope) ? SquareBrackets : 0u);
     const Statement statement(view, previous, kinds);
     const Line& base = statement.first;
 
@@ -116,7 +131,7 @@ std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previo
     const bool continues = statement.depth > 0 || rules.increaseNextLineIndent(base.text, base.scope);
 
     std::wstring indentation = base.indentation();
-    if (!opensBlock && !continues && isOneLineBody(view, base, kinds))
+    if (!opensBlock && !continues && conditionAbove(view, base.region.a, kinds))
         removeOneIndentLevel(indentation, options.tabSize);
 
     if (opensBlock && !closesBlock)
@@ -139,14 +154,19 @@ std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previo
 std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
 {
     TextBuffer& buffer = *view->buffer();
+    AutoIndent& rules = buffer.indentRules();
     const Line line(view, pos);
-    if (line.region.a == 0 || buffer.indentRules().preserveIndent(line.scope) || beginsInLiteralText(view, line))
+    if (line.region.a == 0 || beginsInLiteralText(view, line))
         return line.indentation();
-    if (!line.isBlank() && buffer.indentRules().ignoredLine(line.text, buffer.syntaxNameStack(line.region.a)))
+    if (!line.isBlank() && rules.ignoredLine(line.text, buffer.syntaxNameStack(line.region.a)))
         return line.indentation();
 
-    const std::optional<Line> previous = lineAbove(view, line.region.a);
-    return previous ? indentationAfter(view, *previous, line) : L"";
+    const unsigned kinds = (rules.indentBracketsParen(line.scope) ? Parentheses : 0u) |
+                           (rules.indentBracketsSquare(line.scope) ? SquareBrackets : 0u);
+    std::optional<Line> previous = conditionAbove(view, line.region.a, kinds);
+    if (!previous)
+        previous = lineAbove(view, line.region.a);
+    return previous ? indentationAfter(view, *previous, line, kinds) : L"";
 }
 
 int64_t prevNonIgnoredLine(const SP<TextBufferView>& view, int64_t lineStart, std::wstring& text)

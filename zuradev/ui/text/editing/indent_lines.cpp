@@ -65,6 +65,12 @@ SelectionSet linesToReindent(const SP<TextBufferView>& view, const SelectionSet&
     return lines;
 }
 
+bool beginsInComment(const TextBuffer& buffer, int64_t lineStart)
+{
+    constexpr char comment[] = "comment.block";
+    return lineStart > 0 && buffer.matchSelector(lineStart - 1, comment) && buffer.matchSelector(lineStart, comment);
+}
+
 } // namespace
 
 void indent(const SP<TextBufferView>& view, zevur::usubstring text)
@@ -100,13 +106,18 @@ void reindent(const SP<TextBufferView>& view, bool singleLine, bool forceIndent)
     // From the top, since each line goes by the new indentation of those above.
     int64_t shift = 0;
     SelectionSet changed;
+    std::wstring before, after; // the indentation of the last line that began outside a comment
     for (const SelectionRegion line : linesToReindent(view, selection))
     {
         const int64_t start = line.a + shift;
         const std::wstring desired = desiredIndentation(view, start);
         const bool forced = desired.empty() && forceIndent && singleLine && onlyCarets;
-        const std::wstring wanted = translatedIndentation(view, forced ? L"\t" : desired);
+        std::wstring wanted = translatedIndentation(view, forced ? L"\t" : desired);
         const std::wstring present = whiteSpaceAt(view, start);
+        if (selection.size() > 1 || !beginsInComment(buffer, start))
+            before = present, after = wanted;
+        else if (present.starts_with(before))
+            wanted = after + present.substr(before.size()); // a comment moves as a whole
         if (wanted == present)
             continue;
 

@@ -41,6 +41,16 @@ TEST_F(Indentation, FollowsTheRulesWhileTyping)
             { "\tf(a,\n\t\t\tb);|", { enter }, "\tf(a,\n\t\t\tb);\n\t|" },
             { "\ta;\n#endif|", { enter }, "\ta;\n#endif\n\t|" },
             { "\t|\ta;", { enter }, "\t\n\t|\ta;" },
+            // A comment does not part a condition from its statement.
+            { "if (a)|", { enter, type(L"// b"), enter, type(L"c;"), enter }, "if (a)\n\t// b\n\tc;\n|" },
+            { "else|",
+              { enter, type(L"/* a"), enter, type(L"b */"), enter, enter, type(L"//"), enter, type(L"c;"), enter },
+              "else\n\t/* a\n\tb */\n\n\t//\n\tc;\n|" },
+            { "while (a)|", { enter, type(L"// b"), enter, type(L"{") }, "while (a)\n\t// b\n{|" },
+            // Only the line on which a comment begins is code as well.
+            { "|/* a\n     b */",
+              { type(L"{"), enter, type(L"c;"), enter, type(L"}"), enter },
+              "{\n\tc;\n}\n|/* a\n     b */" },
             { "  {\n      a;|", { enter, type(L"}") }, "  {\n      a;\n  }|" },
             // What the user has chosen stays.
             { "{|", { enter, type(L" "), type(L"}") }, "{\n\t }|" },
@@ -129,6 +139,7 @@ TEST_F(Indentation, IsRedoneByTheRules)
             { "a;\n|", { lines }, "a;\n\t|" },
             { "a;\n |", { with(reindent, true, false) }, "a;\n|" },
             { "{\n/*\n     a|\n*/", { lines }, "{\n/*\n     a|\n*/" },
+            { "|{\n/*\n * a\n */\nb; /*\n */\n}", { everything }, "|{\n\t/*\n\t * a\n\t */\n\tb; /*\n\t */\n}" },
         },
         cOptions);
 
