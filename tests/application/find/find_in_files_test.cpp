@@ -221,7 +221,8 @@ TEST_F(FindInFiles, WhateverWouldEndTheReplacementAsksFirst)
     find_fixture f;
     f.files.write("a", "cat");
     fill_in(f, "cat", ".");
-    const std::function<void()> endings[] = { [&] { f.click_button("Find"); }, [&] { f.editor->close_window(); } };
+    const std::function<void()> endings[] = { [&] { f.keys("ctrl+shift+f enter"); },
+                                              [&] { f.editor->close_window(); } };
     for (const auto& end : endings)
         for (const char* answer : { "cancel", "ok" })
         {
