@@ -113,7 +113,7 @@ private:
             findFromWithin(buffer->storage(), pattern, searchFlags, places(), start, regexFormat(), &replacements));
     }
 
-    SelectionSet places() const { return within.empty() ? SelectionSet({ 0, buffer->size() }) : within; }
+    SelectionSet places() const { return within.empty() ? SelectionSet(wholeText(buffer->storage())) : within; }
 
     std::optional<size_t> searchBackward(int64_t start, bool inclusive)
     {
@@ -264,7 +264,9 @@ SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const Se
 
 bool isMatch(const SP<TextBufferView>& view, SelectionRegion region, zevur::usubstring text, unsigned flags)
 {
-    Search search(view, SelectionSet(region), text, flags & ~(FIND_REVERSE | FIND_WRAP), nullptr);
+    // The next character tells whether the match would go on.
+    const SelectionSet within({ region.begin(), region.end() + 1 });
+    Search search(view, within, text, flags & ~(FIND_REVERSE | FIND_WRAP), nullptr);
     const SelectionRegion match = search.findNext(region.begin(), true);
     return match.begin() == region.begin() && match.end() == region.end();
 }
@@ -292,7 +294,11 @@ SearchSteps stepsToFind(const SP<TextBufferView>& view, const SelectionSet& with
     const auto match = std::make_shared<SelectionRegion>(notFound);
     return { [=] {
                 *match = search->findNext(pos, inclusive);
-                if (inclusive && *match == current)
+                // Where a match ends, an empty one does not count.
+                const auto endsCurrent = [&] {
+                    return *match == SelectionRegion(pos, pos) && search->findNext(current.begin(), true) == current;
+                };
+                if (inclusive && (*match == current || endsCurrent()))
                     *match = search->findNext(pos, false);
             },
              [=] {

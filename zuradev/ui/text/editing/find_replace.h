@@ -23,7 +23,7 @@ SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const Se
                                         zevur::usubstring text, int64_t pos, bool inclusive, unsigned flags,
                                         const std::wstring* format = nullptr,
                                         std::vector<std::wstring>* replacements = nullptr);
-// Whether the region is a match. Nothing else is looked at, and the status bar says nothing of it.
+// Whether the region is a match. Little else is looked at, and the status bar says nothing of it.
 bool isMatch(const SP<TextBufferView>& view, SelectionRegion region, zevur::usubstring text, unsigned flags);
 
 // These select and show what they find: the match after the selection, the one after the position, all.

@@ -2,7 +2,10 @@
 
 #include "zuradev/ui/text/token/token_storage.h"
 
-// As TokenStorage::findFrom, but only in the regions, each of which is searched as if it were the whole text.
+// As a region to search. It reaches beyond the end, and so holds the last line also when that is empty.
+SelectionRegion wholeText(const TokenStorage& storage);
+
+// The first match at or after the position that TokenStorage::findAllWithin would find in the regions, or (-1, -1).
 SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& pattern, unsigned flags,
                                const SelectionSet& within, int64_t position, const std::wstring* format,
                                std::vector<std::wstring>* replacements);

@@ -94,6 +94,8 @@ struct TextSearch::Matcher
         auto flags = boost::match_not_dot_newline;
         if (afterEmptyMatch)
             flags |= boost::regex_constants::match_not_initial_null;
+        if (endsWithLine && end == range.b)
+            flags |= boost::match_not_eol;
         // With the range's start as the base, assertions look back as far as that and no further.
         if (!boost::regex_search(text.iteratorAt(position), text.iteratorAt(end), groups, regex, flags,
                                  text.iteratorAt(range.a)))
@@ -103,6 +105,8 @@ struct TextSearch::Matcher
         SelectionRegion match(groups[0].first.position, groups[0].second.position);
         if (match.a < position || match.a > match.b)
             throw std::runtime_error("An assertion moves the start of the match");
+        if (endsWithLine && match.a == range.b)
+            return {};
         return match;
     }
 
@@ -186,6 +190,7 @@ struct TextSearch::Matcher
     boost::match_results<FlatText::iterator> groups;
 
     SelectionRegion range;
+    bool endsWithLine = false; // what follows the range is another line
     int64_t position = 0;
     int64_t stretchEnd = 0; // up to there, the regex searches on without asking for what a match holds
     bool afterEmptyMatch = false;
@@ -199,9 +204,11 @@ TextSearch::~TextSearch() = default;
 
 void TextSearch::start(SelectionRegion range, int64_t position)
 {
-    assert(range.a <= position && position <= range.b);
-    matcher->range = range;
-    matcher->position = matcher->stretchEnd = position;
+    const TokenSequence& text = matcher->source;
+    const SelectionRegion within(text.clamped(range.begin()), text.clamped(range.end()));
+    matcher->range = within;
+    matcher->endsWithLine = !within.empty() && range.end() == within.b && text.character(within.b - 1) == '\n';
+    matcher->position = matcher->stretchEnd = std::clamp(position, within.a, within.b);
     matcher->afterEmptyMatch = false;
 }
 
@@ -215,7 +222,7 @@ std::optional<SelectionRegion> TextSearch::next()
 
 std::optional<SelectionRegion> TextSearch::lastBefore(SelectionRegion range, int64_t position)
 {
-    start(range, range.a);
+    start(range, range.begin());
     return matcher->plain ? matcher->lastPlainText(position) : matcher->lastByRegex(position);
 }
 

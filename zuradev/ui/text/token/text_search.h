@@ -36,7 +36,9 @@ public:
     TextSearch(const TokenSequence& text, const std::wstring& pattern, unsigned flags);
     ~TextSearch();
 
-    // The pattern sees the range as a whole text; the next match is the first at or after the position.
+    // The pattern sees the range as a whole text; the next match is the first at or after the position. A range that
+    // ends with a line feed does not hold the line behind it: there is neither an empty match nor a "$". One that
+    // reaches beyond the end of the text does.
     void start(SelectionRegion range, int64_t position);
     // An empty match is never followed by another at the same place.
     std::optional<SelectionRegion> next();

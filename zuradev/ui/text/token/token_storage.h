@@ -113,7 +113,7 @@ public:
     // Both append every match, except an empty one where the last region of out ends.
     void findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format = nullptr,
                  std::vector<std::wstring>* replacements = nullptr) const;
-    // Each region is searched as if it were the whole text.
+    // Each region is searched as if it were the whole text, but does not hold the line behind a line feed at its end.
     void findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within, SelectionSet& out,
                        const std::wstring* format = nullptr, std::vector<std::wstring>* replacements = nullptr) const;
 

@@ -34,6 +34,11 @@ void runSearch(const TokenStorage& storage, const std::wstring& pattern, unsigne
 
 } // namespace
 
+SelectionRegion wholeText(const TokenStorage& storage)
+{
+    return { 0, storage.size() + 1 };
+}
+
 SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& pattern, unsigned flags,
                                const SelectionSet& within, int64_t position, const std::wstring* format,
                                std::vector<std::wstring>* replacements)
@@ -45,8 +50,7 @@ SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& 
         {
             if (match || region.end() < position)
                 continue;
-            const int64_t begin = storage.clamped(region.begin());
-            search.start({ begin, storage.clamped(region.end()) }, std::max(begin, position));
+            search.start(region, position);
             if ((match = search.next()))
                 addReplacement();
         }
@@ -57,7 +61,7 @@ SelectionRegion findFromWithin(const TokenStorage& storage, const std::wstring& 
 SelectionRegion TokenStorage::findFrom(const std::wstring& pattern, unsigned flags, int64_t position,
                                        const std::wstring* format, std::vector<std::wstring>* replacements) const
 {
-    return findFromWithin(*this, pattern, flags, SelectionSet({ 0, size() }), position, format, replacements);
+    return findFromWithin(*this, pattern, flags, SelectionSet(wholeText(*this)), position, format, replacements);
 }
 
 SelectionRegion TokenStorage::findBefore(const std::wstring& pattern, unsigned flags, int64_t position,
@@ -65,7 +69,7 @@ SelectionRegion TokenStorage::findBefore(const std::wstring& pattern, unsigned f
 {
     std::optional<SelectionRegion> match;
     runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
-        if ((match = search.lastBefore({ 0, size() }, position)))
+        if ((match = search.lastBefore(wholeText(*this), position)))
             addReplacement();
     });
     return match.value_or(SelectionRegion(-1, -1));
@@ -74,7 +78,7 @@ SelectionRegion TokenStorage::findBefore(const std::wstring& pattern, unsigned f
 void TokenStorage::findAll(const std::wstring& pattern, unsigned flags, SelectionSet& out, const std::wstring* format,
                            std::vector<std::wstring>* replacements) const
 {
-    findAllWithin(pattern, flags, SelectionSet({ 0, size() }), out, format, replacements);
+    findAllWithin(pattern, flags, SelectionSet(wholeText(*this)), out, format, replacements);
 }
 
 void TokenStorage::findAllWithin(const std::wstring& pattern, unsigned flags, const SelectionSet& within,
@@ -84,7 +88,7 @@ void TokenStorage::findAllWithin(const std::wstring& pattern, unsigned flags, co
     runSearch(*this, pattern, flags, format, replacements, [&](TextSearch& search, auto addReplacement) {
         for (SelectionRegion region : within)
         {
-            search.start({ clamped(region.begin()), clamped(region.end()) }, clamped(region.begin()));
+            search.start(region, region.begin());
             while (auto match = search.next())
             {
                 if (match->empty() && !out.empty() && out.back().end() == match->a)

@@ -158,6 +158,52 @@ TEST_F(Find, Replaces)
     expectEdits({ { "a|", { replaceEach(L"a", L"\t") }, "\t|" } }, "{'translate_tabs_to_spaces': true}");
 }
 
+// One by one, forwards and backwards, a search goes through what it finds and replaces all at once.
+TEST_F(Find, AgreesOnMatchesWithoutCharacters)
+{
+    const struct
+    {
+        const char* text; // with the regions to search
+        const wchar_t* pattern;
+        const char* replaced;
+    } cases[] = {
+        // Whole lines are selected up to where the next begins.
+        { "«a\nb\n»c", L"^", "[]a\n[]b\nc" },
+        { "«a\nb\n»c", L"$", "a[]\nb[]\nc" },
+        { "«a\n\n»\nb", L"^$", "a\n[]\n\nb" },
+        { "«a \nb \n»c", L"\\s*$", "a[ ]\nb[ ]\nc" },
+        { "«xa\n»x", L"x*", "[x]a[]\nx" },
+        { "«a\n»b\n«c\n»", L"$", "a[]\nb\nc[]\n" },
+        { "a«b\nc»d", L"^|$", "a[]b[]\n[]c[]d" },
+        { "a\n«b»", L"$", "a\nb[]" },
+        { "|a\n", L"^", "[]a\n[]" },
+        { "|a\n", L"^$", "a\n[]" },
+        { "|a \n\nb\n", L"\\s*$", "a[ \n]\nb[\n]" },
+        { "|xxa", L"x*", "[xx]a[]" },
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE(std::string(c.text) + " " + toUtf8(c.pattern));
+        view_fixture f(c.text);
+        SelectionSet within = f.view->selectionSet();
+        within.removeEmptySelectionRegions();
+        ASSERT_TRUE(findAll(f.view, within, c.pattern, FIND_REGEX));
+        const SelectionSet all = f.view->selectionSet();
+        for (const bool reverse : { false, true })
+            for (size_t i = 0; i < all.size(); ++i)
+            {
+                const size_t next = (i + (reverse ? all.size() - 1 : 1)) % all.size();
+                EXPECT_TRUE(!within.empty() || isMatch(f.view, all[i], c.pattern, FIND_REGEX)) << all[i];
+                f.view->mutableSelectionSet() = SelectionSet(all[i]);
+                find(f.view, within, c.pattern, FIND_REGEX | FIND_WRAP | (reverse ? FIND_REVERSE : 0));
+                EXPECT_EQ(f.view->selectionSet(), SelectionSet(all[next]))
+                    << (reverse ? "before " : "behind ") << all[i];
+            }
+        replaceAll(f.view, within, c.pattern, L"[$&]", FIND_REGEX);
+        EXPECT_EQ(f.text(), c.replaced);
+    }
+}
+
 TEST_F(Find, ReplacesAllInOneStepOrNotAtAll)
 {
     view_fixture f("a a a");
