@@ -1,6 +1,7 @@
 #include "zuradev/ui/text/render/base_visual_text_renderer.h"
 
 #include "zuradev/ui/text/render/canvas.h"
+#include "zuradev/ui/text/spelling/spell_checker.h"
 
 namespace
 {
@@ -50,9 +51,19 @@ void BaseVisualTextRenderer::drawRunBackground(const TextRecord& run) const
 void BaseVisualTextRenderer::drawTextRun(const TextRecord& run) const
 {
     if (run.style->underline)
-        drawUnderline(run, run.style->underlineColour,
-                      flags & plainUnderlines ? HighlightOptions::solidUnderline : HighlightOptions::squigglyUnderline);
+        drawMisspelling(run);
     drawCharacters(run, frame.fontLayout.variant(run.style->bold, run.style->italic));
+}
+
+void BaseVisualTextRenderer::drawMisspelling(const TextRecord& run) const
+{
+    const UnicodeFont* font = frame.fontLayout.font;
+    TextRecord word = run;
+    word.text = wordIn(run.text);
+    word.origin.x += font->stringWidth({ run.text.begin(), word.text.begin() });
+    word.xEnd = word.origin.x + font->stringWidth(word.text);
+    drawUnderline(word, run.style->underlineColour,
+                  flags & plainUnderlines ? HighlightOptions::solidUnderline : HighlightOptions::squigglyUnderline);
 }
 
 void BaseVisualTextRenderer::drawTextRunWithBackground(const TextRecord& run) const

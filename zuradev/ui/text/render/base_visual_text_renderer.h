@@ -61,5 +61,6 @@ protected:
     const Style* style = nullptr;
 
 private:
+    void drawMisspelling(const TextRecord& run) const;
     void drawGlyphs(const TextRecord& run, UnicodeFont* font) const;
 };

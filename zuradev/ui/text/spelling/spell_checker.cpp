@@ -1,6 +1,5 @@
 #include "zuradev/ui/text/spelling/spell_checker.h"
 
-#include "base/ascii.h"
 #include "base/file.h"
 #include "base/log.h"
 #include "zuradev/core/notification_manager.h"
@@ -11,19 +10,58 @@
 #include "zuradev/ui/text/files/wide_path.h"
 
 #include <cerrno>
+#include <cwctype>
 #include <hunspell.hxx>
+
+using zevur::usubstring;
 
 namespace
 {
 
-bool mayBeLetter(wchar_t c)
+constexpr wchar_t softHyphen = 0xAD;
+
+bool isLetter(wchar_t c)
 {
-    return c >= 0x80 || (ascii_lower(c) >= 'a' && ascii_lower(c) <= 'z');
+    return std::iswalpha(wint_t(c));
+}
+
+bool isAccent(wchar_t c)
+{
+    static const wctype_t combining = std::wctype("combining");
+    return std::iswctype(wint_t(c), combining);
 }
 
 bool marksIdentifier(wchar_t c)
 {
     return c == '_' || u_isupper(c);
+}
+
+// Blanks, control characters and signs, of which a word may have only some inside.
+bool isPadding(wchar_t c)
+{
+    constexpr std::wstring_view punctuation = L".()[]{},!@#$%^*-+=/\\;:?<>`~'\"";
+    return c < 0x80 ? c <= ' ' || punctuation.find(c) != punctuation.npos : !isLetter(c);
+}
+
+bool joinsWords(wchar_t c)
+{
+    return isPadding(c) && !isAccent(c) && c != '\'' && c != L'’' && c != softHyphen;
+}
+
+// The words in "and/or"; none in a word that is a single one.
+std::vector<usubstring> partsOf(usubstring word)
+{
+    std::vector<usubstring> parts;
+    if (std::ranges::none_of(word, joinsWords))
+        return parts;
+    for (const wchar_t* begin = word.begin(); begin != word.end();)
+    {
+        const wchar_t* const end = std::find_if(begin, word.end(), joinsWords);
+        if (const usubstring part = wordIn({ begin, end }); std::ranges::any_of(part, isLetter))
+            parts.push_back(part);
+        begin = std::find_if_not(end, word.end(), joinsWords);
+    }
+    return parts;
 }
 
 // Affix files spell a few character sets in a way that iconv does not know.
@@ -49,15 +87,19 @@ std::optional<std::string> readableFile(const std::wstring& path)
 
 } // namespace
 
-bool isWordPadding(wchar_t c)
+usubstring wordIn(usubstring token)
 {
-    constexpr std::wstring_view punctuation = L".()[]{},!@#$%^*-+=/\\;:?<>`~'\"";
-    return c <= ' ' || punctuation.find(c) != punctuation.npos;
+    const usubstring word = zevur::trim_if(token, isPadding);
+    // An accent may be written after its letter.
+    return { word.begin(), word.empty() ? word.end() : std::find_if_not(word.end(), token.end(), isAccent) };
 }
 
-std::string trimmedWord(zevur::usubstring word)
+std::string trimmedWord(usubstring token)
 {
-    return toUtf8(zevur::trim_if(word, isWordPadding));
+    std::wstring word = wordIn(token).str();
+    std::erase(word, softHyphen);
+    std::ranges::replace(word, L'’', L'\''); // which every dictionary knows
+    return toUtf8(word);
 }
 
 // Hunspell, spoken to in UTF-8 whatever character set its files declare.
@@ -76,10 +118,12 @@ struct SpellChecker::Dictionary
         return converter.available() ? converter.convert(word) : word;
     }
 
+    // Behind the word Hunspell takes a dot for the end of a sentence, or of an abbreviation such as "etc.", whose dot
+    // is a token of its own.
     bool spell(const std::string& word)
     {
         std::optional<std::string> declared = convert(toDeclared, word);
-        return declared && hunspell.spell(*declared);
+        return declared && hunspell.spell(*declared + '.');
     }
 
     void suggest(const std::string& word, std::vector<std::wstring>& out)
@@ -115,22 +159,45 @@ void SpellChecker::load(const std::wstring& dictionaryPath)
     dictionary = std::move(loaded);
 }
 
-bool SpellChecker::isCorrect(zevur::usubstring word) const
+bool SpellChecker::isIgnored(usubstring token) const
 {
-    if (std::ranges::none_of(word, mayBeLetter) || std::ranges::any_of(word.substr(1), marksIdentifier))
-        return true;
-
-    std::string trimmed = trimmedWord(word);
-    if (ignoredWords->contains(trimmed))
-        return true;
-
-    lock_guard guard(lock);
-    return !dictionary || dictionary->spell(trimmed);
+    const usubstring word = wordIn(token);
+    const auto isKnown = [&](usubstring part) { return ignoredWords->contains(trimmedWord(part)); };
+    return isKnown(word) || (std::ranges::any_of(partsOf(word), isKnown) && isCorrect(word));
 }
 
-void SpellChecker::getSuggestions(zevur::usubstring word, std::vector<std::wstring>& out) const
+usubstring SpellChecker::firstMistake(usubstring token) const
 {
+    const usubstring word = wordIn(token);
+    if (std::ranges::none_of(word, isLetter) || std::ranges::any_of(word.substr(1), marksIdentifier) || accepts(word))
+        return {};
+    const std::vector<usubstring> parts = partsOf(word);
+    if (parts.empty())
+        return word;
+    const auto mistake = std::ranges::find_if_not(parts, [&](usubstring part) { return accepts(part); });
+    return mistake != parts.end() ? *mistake : usubstring();
+}
+
+void SpellChecker::getSuggestions(usubstring token, std::vector<std::wstring>& out) const
+{
+    const usubstring word = wordIn(token), mistake = firstMistake(word);
+    const usubstring replaced = mistake.empty() ? word : mistake;
+    std::vector<std::wstring> suggestions;
+    {
+        lock_guard guard(lock);
+        if (dictionary)
+            dictionary->suggest(trimmedWord(replaced), suggestions);
+    }
+    for (const std::wstring& suggestion : suggestions)
+        out.push_back(std::wstring(word.begin(), replaced.begin()) + suggestion +
+                      std::wstring(replaced.end(), word.end()));
+}
+
+bool SpellChecker::accepts(usubstring word) const
+{
+    const std::string text = trimmedWord(word);
+    if (ignoredWords->contains(text))
+        return true;
     lock_guard guard(lock);
-    if (dictionary)
-        dictionary->suggest(trimmedWord(word), out);
+    return !dictionary || dictionary->spell(text);
 }

@@ -5,10 +5,11 @@
 
 #include <memory>
 
-// Whether the character is a control character, a blank or punctuation that may cling to either end of a word.
-bool isWordPadding(wchar_t c);
-// The word without such characters at its ends, as UTF-8.
-std::string trimmedWord(zevur::usubstring word);
+// The part of a token that is checked and marked: without the blanks and signs at its ends. Empty if nothing else is
+// there.
+zevur::usubstring wordIn(zevur::usubstring token);
+// That part in UTF-8, as dictionaries and the ignored words spell it.
+std::string trimmedWord(zevur::usubstring token);
 
 // Judges words by one Hunspell dictionary. Any thread may ask, as reading threads check the tokens that they make.
 class SpellChecker : public ref_counted
@@ -21,16 +22,21 @@ public:
     // When one of the two cannot be read, the user is told and every word is correct.
     void load(const std::wstring& dictionaryPath);
 
-    // Numbers, ignored words and what looks like an identifier (aB, AB, a_b) are always correct.
-    bool isCorrect(zevur::usubstring word) const;
-    // Much quicker, since it does not ask the dictionary.
-    bool isIgnored(zevur::usubstring word) const { return ignoredWords->contains(trimmedWord(word)); }
+    // Numbers, ignored words and what looks like an identifier (aB, AB, a_b) are always correct. Where signs join
+    // words, as in "and/or", each must be.
+    bool isCorrect(zevur::usubstring token) const { return firstMistake(token).empty(); }
+    // Whether a token that was wrong has become correct by an ignored word. Much quicker, since it hardly ever asks the
+    // dictionary.
+    bool isIgnored(zevur::usubstring token) const;
 
-    // Appends the dictionary's suggestions, the best first.
-    void getSuggestions(zevur::usubstring word, std::vector<std::wstring>& out) const;
+    // Appends what the dictionary suggests in place of wordIn(token), the best first.
+    void getSuggestions(zevur::usubstring token, std::vector<std::wstring>& out) const;
 
 private:
     struct Dictionary;
+
+    zevur::usubstring firstMistake(zevur::usubstring token) const;
+    bool accepts(zevur::usubstring word) const;
 
     SP<IgnoredWords> ignoredWords;
     mutable mutex lock; // Hunspell and iconv change their state with every question

@@ -2,24 +2,9 @@
 
 #include "zuradev/ui/text/token/token_storage.h"
 
-#include <cwctype>
-
-namespace
+SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position)
 {
-
-// An accent that is written after its letter belongs to the word as well.
-bool isPartOfLetter(wchar_t c)
-{
-    static const wctype_t combining = std::wctype("combining");
-    return std::iswalpha(wint_t(c)) || std::iswctype(wint_t(c), combining);
-}
-
-} // namespace
-
-SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position, bool (*isPadding)(wchar_t))
-{
-    zevur::usubstring word =
-        zevur::trim_if(token, [&](wchar_t c) { return c > 127 ? !isPartOfLetter(c) : isPadding(c); });
+    const zevur::usubstring word = wordIn(token);
     return { position + (word.begin() - token.begin()), position + (word.end() - token.begin()) };
 }
 
@@ -125,7 +110,7 @@ void SpellingData::recalculate(const TokenStorage& storage, SelectionRegion chan
 
 void SpellingData::addRegion(zevur::usubstring token, int64_t position)
 {
-    SelectionRegion word = misspelledRegion(token, position, [](wchar_t c) { return c != '=' && isWordPadding(c); });
+    const SelectionRegion word = misspelledRegion(token, position);
     if (!word.empty())
         misspelled.insert(std::upper_bound(misspelled.begin(), misspelled.end(), word), word);
 }

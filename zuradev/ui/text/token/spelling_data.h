@@ -10,8 +10,8 @@
 
 class TokenStorage;
 
-// The part of a misspelled token that is shown as such: without padding, and foreign punctuation, at its ends.
-SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position, bool (*isPadding)(wchar_t));
+// Where the word lies in the text that a misspelled token at that position shows as such.
+SelectionRegion misspelledRegion(zevur::usubstring token, int64_t position);
 
 // A list of the misspelled words of a storage, for a holder who tells it of every edit. The storage needs a checker as
 // well: it is the one that judges the tokens.

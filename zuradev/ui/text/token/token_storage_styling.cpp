@@ -16,7 +16,7 @@ void appendMisspelledWords(const TokenBuffer& node, int64_t position, std::vecto
     {
         const Token& token = node[i];
         if (!token.spellingOk)
-            words.push_back(misspelledRegion(token.text(), position, isWordPadding));
+            words.push_back(misspelledRegion(token.text(), position));
         position += token.length();
     }
 }
@@ -121,7 +121,7 @@ bool TokenStorage::suggestSpelling(int64_t position, std::vector<std::wstring>& 
     Location location = find(position);
     if (location.atEnd() || location.token()->spellingOk)
         return false;
-    region = misspelledRegion(location.token()->text(), clamped(position) - location.offset, isWordPadding);
+    region = misspelledRegion(location.token()->text(), clamped(position) - location.offset);
     checker->getSuggestions(substr(region), out);
     return true;
 }

@@ -163,12 +163,12 @@ TEST_F(ViewDrawing, WhiteSpaceShowsWhereItIsAskedFor)
 TEST_F(ViewDrawing, MisspellingsAreUnderlinedOrRedInTheMinimap)
 {
     f.set("{'spell_check': true}");
-    EXPECT_THAT(draw("qzxv word").drawn("outline", red), ElementsAre("0,8 38,10"));
+    EXPECT_THAT(draw("“qzxv” word").drawn("outline", red), ElementsAre("10,8 48,10"));
     EXPECT_THAT(canvas.drawn("text", red), IsEmpty());
 
     f.view->viewport.zoomLevel = 30;
-    EXPECT_THAT(draw().drawn("text", red), ElementsAre("0,0 qzxv "));
-    EXPECT_THAT(canvas.drawn("line", red), ElementsAre("0,10 40,10"));
+    EXPECT_THAT(draw().drawn("text", red), ElementsAre("0,0 “qzxv” "));
+    EXPECT_THAT(canvas.drawn("line", red), ElementsAre("10,10 50,10"));
 }
 
 TEST_F(ViewDrawing, TheSelectionFollowsFocusAndSearch)

@@ -12,6 +12,7 @@ namespace
 
 using testing::Contains;
 using testing::HasSubstr;
+using testing::IsSupersetOf;
 
 const std::wstring english = L"Packages/Language - English/en_US.dic";
 
@@ -51,15 +52,19 @@ TEST_F(Spelling, JudgesEnglish)
     SP<SpellChecker> checker = manager().findSpellChecker(english);
     EXPECT_EQ(manager().findSpellChecker(english), checker);
 
-    for (auto word : { L"", L"house", L"Houses", L"(\"don't\"),\n", L"3.14&|", L"speLing", L"XQZ", L"xq_z", L"xqÉ" })
+    for (auto word :
+         { L"", L"house", L"Houses", L"(\"don't\"),\n", L"3.14&|", L"speLing", L"XQZ", L"xq_z", L"xqÉ", L"–", L"½",
+           L"№\u00A05", L"\U0001F600", L"\u2764\uFE0F", L"“don’t”", L"hou\u00ADse", L"and/or", L"house—“house”…" })
         EXPECT_TRUE(checker->isCorrect(word)) << zevur::usubstring(word);
-    for (auto word : { L"speling", L"Speling", L"[speling].", L"123xq", L"_xqz", L"жж" })
+    for (auto word :
+         { L"speling", L"Speling", L"[speling].", L"123xq", L"_xqz", L"жж", L"“Speling”", L"did’nt", L"house/speling" })
         EXPECT_FALSE(checker->isCorrect(word)) << zevur::usubstring(word);
 
     std::vector<std::wstring> suggestions = { L"kept" };
     checker->getSuggestions(L"(speling)", suggestions);
+    checker->getSuggestions(L"“house/speling—house”", suggestions);
     EXPECT_EQ(suggestions.front(), L"kept");
-    EXPECT_THAT(suggestions, Contains(L"spelling"));
+    EXPECT_THAT(suggestions, IsSupersetOf({ L"spelling", L"house/spelling—house" }));
 }
 
 TEST_F(Spelling, SpeaksTheCharacterSetOfTheDictionary)
@@ -104,21 +109,22 @@ TEST_F(Spelling, WithoutItsFilesADictionaryAcceptsEverything)
 TEST_F(Spelling, IgnoredWordsHoldAtOnceAndPersist)
 {
     SP<SpellChecker> checker = manager().findSpellChecker(english);
-    auto options = make_sp<settings>(value_map{ { "ignored_words", value_array{ "qwop,", "...", 1, "late" } } });
+    auto options = make_sp<settings>(value_map{ { "ignored_words", value_array{ "qw'op,", "...", 1, "late" } } });
     CountingListener listener;
     std::make_unique<CountingListener>().reset();
 
     manager().loadOptions(options);
     manager().loadOptions(make_sp<settings>());
     manager().loadOptions(make_sp<settings>(value_map{ { "ignored_words", "xqz" } }));
-    EXPECT_TRUE(checker->isCorrect(L"qwop"));
+    EXPECT_TRUE(checker->isCorrect(L"qw’op"));
     EXPECT_FALSE(manager().optionsChanged());
 
     manager().ignoreWord(L"'éfoo'");
     manager().ignoreWord(L"blarg");
     manager().ignoreWord(L"blarg");
     EXPECT_TRUE(checker->isCorrect(L"éfoo!"));
-    EXPECT_FALSE(checker->isCorrect(L"Qwop"));
+    EXPECT_TRUE(checker->isCorrect(L"“éfoo”—blarg"));
+    EXPECT_FALSE(checker->isCorrect(L"Qw’op"));
     EXPECT_EQ(listener.calls, 3);
     EXPECT_TRUE(manager().optionsChanged());
 

@@ -34,7 +34,7 @@ protected:
     {
         DictionaryManager::startup();
         services.write("User/small.aff", "SET UTF-8\nTRY abcdefghijklmnopqrstuvwxyz\n");
-        services.write("User/small.dic", "2\ngood\nword\n");
+        services.write("User/small.dic", "3\ngood\nword\nabbr.\n");
         checker = DictionaryManager::instance()->findSpellChecker(L"Packages/User/small.dic");
         storage.spellChecker(checker);
     }
@@ -97,8 +97,8 @@ TEST_F(Misspellings, InCodeAreThoseOfCommentsAndStrings)
 TEST_F(Misspellings, AreReportedWithoutTheirEdges)
 {
     usePlainText();
-    setText(L"{aaa}, ébbbé c'c «дом» cafe\u0301 —");
-    EXPECT_THAT(misspelled(), ElementsAre(L"aaa", L"ébbbé", L"c'c", L"дом", L"cafe\u0301", L""));
+    setText(L"{aaa}, ébbbé c'c «дом» cafe\u0301 — “Bbb” abbr. ccc.");
+    EXPECT_THAT(misspelled(), ElementsAre(L"aaa", L"ébbbé", L"c'c", L"дом", L"cafe\u0301", L"Bbb", L"ccc"));
 }
 
 TEST_F(Misspellings, FollowTheCheckerAndTheDictionary)
@@ -159,7 +159,7 @@ TEST_F(Misspellings, OfManyWordsAreFoundWhileTheUserGoesOn)
 TEST_F(Misspellings, AreNotLookedUpAgainWhenAWordIsIgnored)
 {
     usePlainText();
-    setText(L"aaa bbb");
+    setText(L"aaa bbb aaa/bbb");
     services.write("User/small.dic", "1\nbbb\n");
     checker->load(L"Packages/User/small.dic");
     DictionaryManager::instance()->ignoreWord(L"aaa");
@@ -186,11 +186,11 @@ TEST_F(Misspellings, AListOfThemFollowsEdits)
     SpellingData list;
     list.spellChecker(&storage, checker);
     auto listed = [&] { return textsOf(list.findMisspelledWords(&storage)); };
-    EXPECT_THAT(listed(), ElementsAre(L"god", L"wrod", L"aaa="));
+    EXPECT_THAT(listed(), ElementsAre(L"god", L"wrod", L"aaa"));
 
     storage.insertCharacters(1, L"o");
     list.charactersInserted(&storage, 1, 1);
-    EXPECT_THAT(listed(), ElementsAre(L"wrod", L"aaa="));
+    EXPECT_THAT(listed(), ElementsAre(L"wrod", L"aaa"));
 
     Texts suggestions;
     SelectionRegion region;
@@ -201,7 +201,7 @@ TEST_F(Misspellings, AListOfThemFollowsEdits)
 
     storage.eraseCharacters({ 3, 12 });
     list.charactersErased(&storage, { 3, 12 });
-    EXPECT_THAT(listed(), ElementsAre(L"goo", L"aaa="));
+    EXPECT_THAT(listed(), ElementsAre(L"goo", L"aaa"));
 
     list.spellChecker(&storage, nullptr);
     EXPECT_EQ(list.countMisspelledWords(&storage), 0u);
