@@ -271,6 +271,7 @@ void catalogue::rescan_finished()
 {
     check();
     rescan_running = false;
+    loaded = true;
     if (!queued_rescans.empty())
         start_next_rescan();
 }

@@ -127,6 +127,8 @@ public:
     void set_filter(const include_exclude_filter& file_filter, const include_exclude_filter& folder_filter,
                     const std::vector<parsed_pattern>& binary_patterns);
     bool is_scanning() const { return rescan_running; }
+    // Whether the first scan has ended.
+    bool is_loaded() const { return loaded; }
 
     // Asserts that siblings are sorted, that the totals add up, and that the maps hold the folders of the tree.
     void check() const;
@@ -181,4 +183,5 @@ private:
     tagged_list<file_change_listener*> listeners;
     std::deque<SP<catalogue_rescan_operation>> queued_rescans;
     bool rescan_running = false;
+    bool loaded = false;
 };

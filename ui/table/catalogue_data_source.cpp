@@ -78,7 +78,7 @@ void catalogue_data_source::on_file_modified(const catalogue::file* f)
 
 void catalogue_data_source::on_file_created(const catalogue::file* f)
 {
-    report_rows_inserted(cat->index_from_file(f), 1, true);
+    report_rows_inserted(cat->index_from_file(f), 1, cat->is_loaded());
 }
 
 void catalogue_data_source::on_file_deleted(const catalogue::file* f)
@@ -88,7 +88,7 @@ void catalogue_data_source::on_file_deleted(const catalogue::file* f)
 
 void catalogue_data_source::on_dir_created(const catalogue::dir* d)
 {
-    report_rows_inserted(cat->index_from_dir(d), 1 + int(d->rows_below()), true);
+    report_rows_inserted(cat->index_from_dir(d), 1 + int(d->rows_below()), cat->is_loaded());
 }
 
 void catalogue_data_source::on_dir_deleted(const catalogue::dir* d)

@@ -3,7 +3,8 @@
 #include "ui/settings/file_change_listener.h"
 #include "ui/table/table_data_source.h"
 
-// The folders and files of a catalogue as a tree whose row 0 is the root. It follows the disk.
+// The folders and files of a catalogue as a tree whose row 0 is the root. It follows the disk, with animation
+// once the first scan has ended.
 class catalogue_data_source : public table_data_source, public file_change_listener
 {
 public:

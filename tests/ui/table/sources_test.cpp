@@ -34,8 +34,9 @@ struct mirror : table_data_source::subscriber
     void begin_update() override {}
     void end_update() override {}
     void rows_updated(int, int) override {}
-    void rows_inserted(int first, int count, bool) override
+    void rows_inserted(int first, int count, bool animate) override
     {
+        animated += animate;
         for (int row = first; row < first + count; ++row)
             rows.insert(rows.begin() + row, name_of(source().create_control(row).get()));
     }
@@ -46,6 +47,7 @@ struct mirror : table_data_source::subscriber
     }
 
     std::vector<std::string> rows;
+    int animated = 0; // insertions
 };
 
 TEST(TableDataSource, EitherSideMayGoFirst)
@@ -156,20 +158,24 @@ using CatalogueSource = catalogue_fixture;
 
 TEST_F(CatalogueSource, FollowsTheDisk)
 {
-    scan({ "A/x", "A/y", "z" });
+    create({ "A/x", "A/y", "z" });
+    start_scan(folder.path());
     catalogue_data_source source(cat);
-    EXPECT_EQ(shape_of(source), "0/4/-1+ 1/2/0+ 2/0/1 2/0/1 1/0/0");
-
     expandable_table_data_source shown(&source);
     mirror copy(&shown);
     shown.expand_all();
+    drain_main_queue();
+    EXPECT_EQ(shape_of(source), "0/4/-1+ 1/2/0+ 2/0/1 2/0/1 1/0/0");
+    shown.expand_all();
     const std::string root = copy.rows.at(0);
     EXPECT_EQ(joined(copy.rows), root + " A x y z");
+    EXPECT_EQ(copy.animated, 0);
 
     remove("A");
     create({ "B/hidden", "a" });
     refresh();
     EXPECT_EQ(joined(copy.rows), root + " B a z");
+    EXPECT_EQ(copy.animated, 2);
     shown.validate();
 }
 
