@@ -27,6 +27,7 @@ const value& form_of_tabs()
                                            { "settings", value_map{ { "line_ending", {} } } } };
     static const value form = value_map{
         { "layout", {} },
+        { "selected_group", {} },
         { "groups", value_array{ value_map{ { "selected", {} }, { "sheets", sheets }, { "views", sheets } } } },
         { "buffers", value_array{ buffer } },
     };

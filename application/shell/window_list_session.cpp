@@ -49,8 +49,9 @@ value write_window(window* written, edit_window::session_data mode)
 value window_list::write_session(edit_window::session_data mode) const
 {
     value_array entries = mode == edit_window::window_only ? value_array() : coming_back;
-    for (window* each : windows)
-        if (mode != edit_window::window_only || each == get_last_window())
+    // The one that was used last is also the last to come back, and has the keys then.
+    for (window* each : window::get_windows())
+        if (contains(each) && (mode != edit_window::window_only || each == get_last_window()))
             entries.push_back(write_window(each, mode));
 
     value_map session = { { "last_window_id", last_window_id },

@@ -276,6 +276,7 @@ void write_documents(const edit_window& source, edit_window::session_data what, 
         group["sheets"] = std::move(tabs);
         groups.emplace_back(std::move(group));
     }
+    out->insert_or_assign("selected_group", source.selected_group());
     out->insert_or_assign("groups", std::move(groups));
     out->insert_or_assign("buffers", std::move(buffers));
 }
@@ -293,4 +294,7 @@ void read_documents(edit_window& target, const value_map& in)
     reader.make_sheets(*groups);
     reader.read_buffers();
     reader.add_sheets();
+    // What is typed into a group without tabs would be lost.
+    if (int group = 0; get_child(in, "selected_group", &group) && !target.get_sheets_in_group(group).empty())
+        target.focus_group(group);
 }

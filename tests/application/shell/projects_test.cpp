@@ -224,12 +224,13 @@ TEST_F(Projects, BelieveAWorkspaceOnlyWhenTheUsersEditorHasWrittenIt)
         place +
         ", 'zoom_level': 9.0, 'settings': {'default_dir': '/'}}}]}], 'buffers': [{'file': 'a', 'contents':"
         " 'abc', 'file_size': 3, 'file_write_time': 1, 'file_is_gone': true, 'encoding_is_chosen': true, 'settings':"
-        " {'scratch': true}}], 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {}}");
+        " {'scratch': true}}], 'build_system': '/x', 'command_palette': {}, 'output.x': {}, 'unwritten_project': {},"
+        " 'selected_group': 0}");
     const value tabs = parsed("{'layout': {'cols': [0, 1], 'rows': [0, 1], 'cells': [[0, 0, 1, 1]]}, 'groups':"
                               " [{'selected': 0, 'sheets': [{'type': 'text', 'buffer': 0, 'file': 'a', 'settings': {" +
                               place +
                               "}}]}], 'buffers': [{'file': 'a', 'contents': 'abc', 'settings': {}, 'file_folder':"
-                              " '~/repo'}]}");
+                              " '~/repo'}], 'selected_group': 0}");
     workspace_list list;
     const auto read_from = [&](const std::string& folder) {
         value workspace, project;

@@ -95,6 +95,16 @@ TEST_F(Session, TheAutoSaveWinsAndBringsBackWindowsWithTheirIds)
     EXPECT_EQ(saved(auto_save_file), "(none)");
 }
 
+TEST_F(Session, TheWindowThatWasUsedLastComesBackLastAndSoHasTheKeys)
+{
+    write_data(session_file, "{'windows': [" + window_with("one") + ", " + window_with("two") + "]}");
+    start();
+    px_acquire_input_focus(windows().editors()[0]->get_px_window());
+    ASSERT_TRUE(run_until([&] { return &editor() == windows().editors()[0]; }));
+    ASSERT_TRUE(windows().can_quit());
+    EXPECT_LT(saved(session_file).find("\"two\""), saved(session_file).find("\"one\""));
+}
+
 TEST_F(Session, NoOtherUserCanReadIt)
 {
     std::filesystem::permissions(data_path(""), std::filesystem::perms(0755));

@@ -61,6 +61,7 @@ TEST_F(Session, BringsBackAsMuchAsItWasAskedToHold)
     f.editor->select_by_index(1);
     f.editor->open_file("b", FileEncoding::Undefined, 1, FORCE_GROUP);
     f.open("preview", "", TRANSIENT);
+    f.editor->focus_group(0);
 
     const struct
     {
@@ -79,6 +80,7 @@ TEST_F(Session, BringsBackAsMuchAsItWasAskedToHold)
         const edit_window& other = *restore(f, session_of(*f.editor, c.what)).editor;
         EXPECT_EQ(describe_tabs(other), c.tabs);
         EXPECT_EQ(texts_of(other), c.texts);
+        EXPECT_EQ(other.selected_group(), 0) << c.tabs;
     }
     const std::vector<sheet*> tabs = f.windows.back().editor->get_sheets();
     EXPECT_EQ(&tabs.at(1)->get_buffer(), &tabs.at(3)->get_buffer());
@@ -329,11 +331,12 @@ TEST_F(Session, DamageCostsNoUnsavedText)
         { "'groups': [{'views': [{'type': 'text', 'buffer': 1}, {'type': 'text', 'buffer': 0}], 'selected': 1}]",
           "untitled* [a]" },
         { "'groups': [{'sheets': [7, {'type': 'image', 'buffer': 0}, {'type': 'text', 'buffer': 2},"
-          " {'type': 'text', 'buffer': 1}], 'selected': -5}]",
+          " {'type': 'text', 'buffer': 1}], 'selected': -5}], 'selected_group': -5",
           "[untitled*]" },
-        { "'groups': [{'sheets': [{'type': 'text', 'buffer': 0}]}]", "[a] untitled*" },
+        { "'groups': [{'sheets': [{'type': 'text', 'buffer': 0}]}], 'selected_group': 1e9", "[a] untitled*" },
         { "'groups': [{'sheets': [{'type': 'text', 'buffer': 0}]}, {}], 'layout': {'cells': []}", "[untitled*]" },
-        { "'groups': 3, 'layout': 4, 'distraction_free': [], 'console': 5, 'file_history': {}", "[untitled*]" },
+        { "'groups': 3, 'layout': 4, 'distraction_free': [], 'selected_group': '0', 'console': 5, 'file_history': {}",
+          "[untitled*]" },
     };
     editor_fixture f;
     const std::string buffers = "{'buffers': [{'file': '" + f.files.write("a", "") + "'}, {'contents': 'typed'}], ";
