@@ -4,6 +4,7 @@
 #include "application/sheet/unsaved_text.h"
 #include "base/path.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 namespace
@@ -43,6 +44,21 @@ value_map view_options(const sheet_controls& controls)
     const auto options = make_sp<settings>();
     controls.text->view->writeSessionOptions(options);
     return std::move(options->values);
+}
+
+// In a file that has changed since, what came or went above the caret may have taken it away from the place that is
+// shown.
+void bring_caret_into_sight(sheet_controls& controls)
+{
+    sheet_scroll_area& area = *controls.area;
+    const SP<TextBufferView>& view = controls.text->view;
+    area.scroll_when_laid_out([&area, view, y = view->translation().y] {
+        area.scroll_to({ 0, y }, false, true);
+        if (isAnyCaretInSight(view))
+            return;
+        const int64_t first = view->screenToPoint(view->translation() + point{ 0, view->lineHeight() });
+        view->mutableSelectionSet() = SelectionSet({ first, first });
+    });
 }
 
 } // namespace
@@ -113,6 +129,11 @@ void text_sheet::read_session(const value_map& entry, std::map<int, SP<TextBuffe
     if (found == buffers->end())
         return;
     controls->restored_options = std::move(options);
-    get_buffer().addFileLoadedCallback(
-        this, [this] { controls->restored_options.clear(); }, true);
+    const auto on_loaded = [this] {
+        int64_t size = -1;
+        get_child(std::exchange(controls->restored_options, {}), "buffer_size", &size);
+        if (size != get_buffer().size())
+            bring_caret_into_sight(*controls);
+    };
+    get_buffer().addFileLoadedCallback(this, on_loaded, false);
 }

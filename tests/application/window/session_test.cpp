@@ -1,6 +1,7 @@
 #include "application/window/window_display.h"
 #include "tests/application/window/window_test.h"
 #include "zuradev/ui/text/buffer/text_buffer.h"
+#include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
 #include <filesystem>
@@ -122,6 +123,37 @@ TEST_F(Session, ATabComesBackAtItsPlaceAfterAChangeOfTheFontThatItDidNotSee)
     f.prefer("{'font_size': 10}");
     EXPECT_EQ(first_row_in_view(*restore(f, session_of(later)).editor), 200);
     EXPECT_EQ(first_row_in_view(later), 200);
+}
+
+TEST_F(Session, TheCaretIsInSightInAFileThatHasChangedSince)
+{
+    const auto text = [](int rows) {
+        std::string all;
+        for (int row = 0; row < rows; row++)
+            all += "some line of code\n";
+        return all;
+    };
+    editor_fixture f;
+    for (const char* name : { "behind", "in front" })
+    {
+        const SP<TextBufferView> view = f.open(name, text(500))->get_view();
+        as_text_sheet(f.editor->get_selected_sheet(true))->set_row_col(300, 5);
+        f.editor->update_layout();
+        ASSERT_TRUE(isAnyCaretInSight(view));
+    }
+    const value_map session = session_of(*f.editor);
+    for (const std::string& changed : { std::string(200, '\n') + text(500), text(400).substr(5), text(50) })
+    {
+        f.files.write("behind", changed);
+        f.files.write("in front", changed);
+        edit_window& other = *restore(f, session).editor;
+        for (const int tab : { 1, 0 })
+        {
+            other.select_by_index(tab);
+            other.update_layout();
+            EXPECT_TRUE(isAnyCaretInSight(other.get_selected_sheet(true)->get_view())) << changed.size() << ' ' << tab;
+        }
+    }
 }
 
 // Once told that it has closed, they may delete it.

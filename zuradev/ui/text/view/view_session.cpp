@@ -45,17 +45,22 @@ void restoreRegions(TextBufferSelection& selection, const value_map& entries)
     }
 }
 
-// Offsets mean nothing in a file that has changed since.
 void restoreSelectionAndRegions(TextBufferSelection& selection, const settings& session)
 {
     const int64_t size = selection.buffer().size();
-    if (setting_or<int64_t>(session, "buffer_size", -1) != size && !setting_or(session, "force_read_selection", false))
-        return;
-
     auto selected = setting_or<SelectionSet>(session, "selection");
     selected.clamp(0, size);
     if (selected.empty())
         selected.add({ 0, 0 });
+    // Offsets mean little in a file that has changed since, but the line may be about the old one.
+    const bool hasChanged = setting_or<int64_t>(session, "buffer_size", -1) != size;
+    if (hasChanged && !setting_or(session, "force_read_selection", false))
+    {
+        const int64_t caret = selected.back().b;
+        const int64_t lineStart = caret - selection.buffer().storage().extractRowColumn(caret).second;
+        selection.mutableSelectionSet() = SelectionSet({ lineStart, lineStart });
+        return;
+    }
     selection.mutableSelectionSet() = std::move(selected);
     restoreRegions(selection, setting_or<value_map>(session, "regions"));
 }

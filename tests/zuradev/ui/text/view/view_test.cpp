@@ -244,16 +244,16 @@ TEST_F(View, TakesFromASessionOnlyWhatFitsTheText)
     {
         const char *session, *text, *regions;
     } cases[] = {
-        { "{'buffer_size': 7, 'selection': [[1, 1]]}", "|012345", "{}" },
-        { "{'force_read_selection': true, 'selection': [[4, 99]]}", "0123«45»", "{}" },
-        { "{'buffer_size': 6.5, 'selection': [[5, 2], [1], 'x', [3.9, 4]]}", "01«234»5", "{}" },
+        { "{'buffer_size': 7, 'selection': [[1, 4]]}", "0\n|2345", "{}" },
+        { "{'force_read_selection': true, 'selection': [[4, 99]]}", "0\n23«45»", "{}" },
+        { "{'buffer_size': 6.5, 'selection': [[5, 2], [1], 'x', [3.9, 4]]}", "0\n«234»5", "{}" },
         { "{'buffer_size': 6, 'selection': [], 'zoom_level': 0, 'settings': 1, 'regions': {'a': {'regions': [[1, 2]]},"
           " 'b': 3, 'c': {'regions': [[-1, 9]], 'flags': 16, 'icon': 'dot'}}}",
-          "|012345", "{'c': {'regions': [[0, 6]], 'flags': 16, 'icon': 'dot'}}" },
+          "|0\n2345", "{'c': {'regions': [[0, 6]], 'flags': 16, 'icon': 'dot'}}" },
     };
     for (const auto& c : cases)
     {
-        f.reset("012345");
+        f.reset("0\n2345");
         f.view->readSessionOptions(make_sp<settings>(parsed(c.session).as_map()));
         f.buffer->runFileLoadedCallbacks();
         EXPECT_EQ(f.marked(), c.text);
