@@ -28,6 +28,17 @@ value_map persistentRegions(const AuxSelections& all)
     return entries;
 }
 
+// Folds do not come back, and the caret is to stay where it is in the view.
+double heightFoldedAboveCaret(const TextBufferView& view)
+{
+    const int64_t caret = view.selectionSet().empty() ? 0 : view.selectionSet().back().b;
+    double height = 0;
+    for (const SelectionRegion fold : view.foldedRegions())
+        if (fold.end() <= caret)
+            height += view.buffer()->storage().countNewlines(fold) * view.lineHeight();
+    return height;
+}
+
 void restoreRegions(TextBufferSelection& selection, const value_map& entries)
 {
     TextBuffer& buffer = selection.buffer();
@@ -102,7 +113,7 @@ void TextBufferView::writeSessionOptions(SP<settings> out)
     value_map& session = out->values;
     session["settings"] = std::move(own);
     session["translation.x"] = translation().x;
-    session["translation.y"] = translation().y;
+    session["translation.y"] = translation().y + heightFoldedAboveCaret(*this);
     session["zoom_level"] = zoomLevel();
     session["buffer_size"] = buffer_->size();
     session["selection"] = to_value(selectionSet());

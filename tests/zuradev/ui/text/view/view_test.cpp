@@ -238,6 +238,14 @@ TEST_F(View, ComesBackFromItsSession)
     EXPECT_EQ(session()->values, saved->values);
 }
 
+TEST_F(View, ComesBackWithoutItsFoldsToThePlaceOfItsCaret)
+{
+    f.reset("0\n1\n2\n3\n|4\n5\n6\n7\n8");
+    f.view->fold({ { 1, 5 }, { 11, 15 } });
+    f.view->setTranslation({ 0, 10 }, false);
+    EXPECT_EQ(session()->values["translation.y"], value(30.0));
+}
+
 TEST_F(View, TakesFromASessionOnlyWhatFitsTheText)
 {
     const struct
