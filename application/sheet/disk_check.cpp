@@ -22,6 +22,14 @@ constexpr int longest_wait = 10'000 / next_look_ms;
 // A longer file may be a log that grows all the time, and every reload holds up the keys.
 constexpr int64_t longest_followed_at_once = 1024 * 1024;
 
+// Whether a program goes on with what it wrote before, as with a log. Once the user has answered a question about that,
+// the window gets the focus back, and would ask again.
+bool is_same_writing(const file_info& before, const file_info& now)
+{
+    constexpr int64_t longest_pause = 1'000'000; // in microseconds
+    return now.mtime >= before.mtime && now.mtime - before.mtime <= longest_pause;
+}
+
 // This may block.
 file_place place_of(const char* path)
 {
@@ -164,7 +172,7 @@ void disk_check::look_again(cause why)
 
 bool disk_check::respond(cause why, file_state file, const std::optional<file_info>& now)
 {
-    const FileRecord& record = source()->record;
+    FileRecord& record = source()->record;
     if (record.isPassedOver(now))
         return true;
 
@@ -179,8 +187,10 @@ bool disk_check::respond(cause why, file_state file, const std::optional<file_in
     case file_response::none: break;
     case file_response::reload: reload(why, *now); break;
     case file_response::ask:
-        if (why == cause::user_came)
-            ask(*now);
+        if (record.passedOver && is_same_writing(*record.passedOver, *now))
+            record.passedOver = now;
+        else if (why == cause::user_came)
+            ask();
         break;
     case file_response::look_again: return false;
     }
@@ -205,7 +215,7 @@ void disk_check::reload(cause why, const file_info& now)
     owner.get_buffer().revert();
 }
 
-void disk_check::ask(const file_info& now)
+void disk_check::ask()
 {
     // A person answers one question at a time, about the document that has the keys. When another has been answered,
     // the window gets the focus back, and this is looked at again.
@@ -213,8 +223,11 @@ void disk_check::ask(const file_info& now)
         return;
 
     const std::string question = owner.get_file_path() + "\n\nHas changed on disk.\nDo you want to reload it?";
-    source()->record.passedOver = now;
-    if (!NotificationManager::instance()->confirm(question, "Reload") || !source())
+    const bool agrees = NotificationManager::instance()->confirm(question, "Reload");
+    if (!source())
+        return;
+    source()->noteChange(); // the answer holds for what has come since, too
+    if (!agrees)
         return;
     source()->record.change = FileRecord::Change::HalfWritten; // so that it takes what is there, as it was asked to
     owner.get_buffer().revert();

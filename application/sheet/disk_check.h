@@ -69,7 +69,7 @@ private:
     bool respond(cause why, file_state file, const std::optional<file_info>& now);
     void note_presence(bool is_there);
     void reload(cause why, const file_info& now);
-    void ask(const file_info& now);
+    void ask();
 
     sheet& owner;
     px_file_system* const file_system;

@@ -53,6 +53,13 @@ void come_back(editor_fixture& f, const SP<sheet>& s)
     finish_reading(*f.editor);
 }
 
+// What a program writes within a second of a change would count as a part of that.
+void make_change_of_its_own(const std::string& path)
+{
+    static auto time = std::filesystem::file_time_type::clock::now() - std::chrono::hours(24);
+    std::filesystem::last_write_time(path, time += std::chrono::minutes(1));
+}
+
 using TextSheet = desktop_test;
 
 TEST_F(TextSheet, TakesItsGrammarFromTheNameOrElseTheFirstLine)
@@ -235,7 +242,7 @@ TEST_F(TextSheet, AsksBeforeASaveOverAnotherProgramsWork)
     EXPECT_EQ(f.tabs(), "[a.txt*]");
 
     // To keep the text is not yet to replace theirs.
-    f.files.write("a.txt", "theirs again");
+    make_change_of_its_own(f.files.write("a.txt", "theirs again"));
     f.dialogs.answers = { "cancel", "ok" };
     come_back(f, s);
     EXPECT_TRUE(s->save(nullptr));
@@ -339,10 +346,38 @@ TEST_F(TextSheet, FollowsChangesOnDiskButReplacesTypingOnlyWhenAllowed)
     // Also while the other program still has it open.
     std::fstream writer(f.files / "a.txt");
     writer << "and the fourth" << std::flush;
+    make_change_of_its_own(f.files / "a.txt");
     f.dialogs.answers = { "ok" };
     come_back(f, s);
     EXPECT_EQ(s->get_buffer().str(), L"and the fourth");
     EXPECT_EQ(f.tabs(), "[a.txt]");
+}
+
+// As into a log.
+TEST_F(TextSheet, TakesAnAnswerAlsoForWhatAProgramGoesOnToWrite)
+{
+    editor_fixture f;
+    const SP<text_sheet> s = f.open("log", "one\n");
+    f.shown.type("my ");
+    const auto write_on = [&] { std::ofstream(f.files / "log", std::ios::app) << "more\n"; };
+    f.dialogs.meanwhile = write_on;
+    const auto come_back_twice = [&] {
+        for (int i = 0; i < 2; i++)
+        {
+            write_on();
+            come_back(f, s);
+        }
+    };
+    come_back_twice();
+    EXPECT_FALSE(s->save(nullptr));
+    come_back_twice();
+
+    s->get_buffer().addPreSaveCallback(&f, write_on);
+    f.dialogs.answers = { "ok" };
+    EXPECT_TRUE(s->save(nullptr));
+    EXPECT_EQ(f.files.read("log"), "my one\n");
+    EXPECT_THAT(f.dialogs.shown,
+                ElementsAre(HasSubstr("reload it?"), HasSubstr("overwrite it?"), HasSubstr("overwrite it?")));
 }
 
 TEST_F(TextSheet, FollowsAFormatterWhileItHasTheFocus)
@@ -609,13 +644,13 @@ private:
     {
         done += " rewrite";
         on_disk = make_version();
-        f.files.write("a.txt", on_disk->text);
+        make_change_of_its_own(f.files.write("a.txt", on_disk->text));
     }
     void replace()
     {
         done += " replace";
         on_disk = make_version();
-        f.files.write("b.txt", on_disk->text);
+        make_change_of_its_own(f.files.write("b.txt", on_disk->text));
         std::filesystem::rename(f.files / "b.txt", f.files / "a.txt");
     }
     void move_away()

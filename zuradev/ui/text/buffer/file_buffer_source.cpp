@@ -55,10 +55,8 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
 bool FileBufferSource::noteChange()
 {
     const std::optional<file_info> present = examineFile(toUtf8(path));
-    if (!record.isOutdatedBy(present))
-        return false;
-    record.passedOver = present;
-    return true;
+    record.passedOver = record.isOutdatedBy(present) ? present : std::nullopt;
+    return record.passedOver.has_value();
 }
 
 std::string FileBufferSource::newFolder() const

@@ -64,8 +64,8 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    const std::optional<file_info> replaced = examineFile(path);
-    overtaken = record.isOutdatedBy(replaced) && !record.isPassedOver(replaced);
+    // Who has agreed to replace another program's work is not asked again about what that goes on to write.
+    overtaken = !record.passedOver && record.isOutdatedBy(examineFile(path));
     if (overtaken || !writer->commit())
         return false;
     std::optional<file_info> written = writer->written();

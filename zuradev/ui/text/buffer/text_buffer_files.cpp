@@ -37,8 +37,11 @@ bool mayWriteThere(BufferSource& source)
 // Whether the save may destroy what somebody else has written.
 bool mayReplaceContents(BufferSource& source)
 {
-    return !source.noteChange() ||
-           userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
+    if (!source.noteChange())
+        return true;
+    const bool agrees = userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
+    source.noteChange(); // the answer holds for what has come since, too
+    return agrees;
 }
 
 // Whether it may also destroy what only the source holds.
