@@ -213,12 +213,12 @@ Change TextBuffer::closeAction(bool leaveOpen, bool keepIfEmpty)
     return editCount_ != editsBefore ? Change::Text : change;
 }
 
-void TextBuffer::adjustSelectionRegions(int64_t position, int64_t delta)
+void TextBuffer::adjustSelectionRegions(int64_t position, int64_t delta, bool caretsStay)
 {
     if (delta == 0)
         return;
     for (TextBufferSelection* selection : selections_)
-        selection->adjustSelectionRegions(position, delta, dependents.recalculating());
+        selection->adjustSelectionRegions(position, delta, caretsStay || dependents.recalculating());
     dependents.dependentTextAdjust(position, delta);
 }
 

@@ -267,7 +267,7 @@ private:
     template <class Insertion>
     void insertInAction(int64_t position, int64_t count, Insertion insert);
     UndoHistory::Change closeAction(bool leaveOpen, bool keepIfEmpty);
-    void adjustSelectionRegions(int64_t position, int64_t delta);
+    void adjustSelectionRegions(int64_t position, int64_t delta, bool caretsStay = false);
     void notify(UndoHistory::Change change);
     void openFoldsAroundSelections();
     bool stepOnce(UndoHistory::Change (UndoHistory::*step)());

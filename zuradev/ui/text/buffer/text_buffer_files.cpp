@@ -255,11 +255,14 @@ void TextBuffer::takeReloadedText(ReadText read)
         if (!change.fresh.empty())
             history.recordInsertion({ change.old.a, change.old.a + change.fresh.size() });
 
-        // Whatever stands in a changed place keeps its distance from where that begins, and nothing follows an end that
-        // moves away.
-        const int64_t kept = std::min(change.old.size(), change.fresh.size());
-        if (change.old.size() > kept || change.old.a + kept < oldSize)
-            adjustSelectionRegions(change.old.a + kept, change.fresh.size() - change.old.size());
+        // Whatever stands in a changed place keeps its distance from where that begins. Carets stay behind their words,
+        // and nothing follows an end that moves away.
+        const int64_t place = change.old.a + std::min(change.old.size(), change.fresh.size());
+        const int64_t growth = change.fresh.size() - change.old.size();
+        if (place < oldSize || growth > change.joined)
+            adjustSelectionRegions(place, std::min(growth, change.joined));
+        if (place < oldSize && growth > change.joined)
+            adjustSelectionRegions(place + change.joined, growth - change.joined, true);
         if (read.inPlace)
         {
             storage_->eraseCharacters(change.old);

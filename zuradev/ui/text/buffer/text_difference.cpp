@@ -9,6 +9,8 @@ namespace
 
 using std::wstring_view;
 
+constexpr wstring_view blanks = L" \t\n";
+
 constexpr int64_t pieceLength = 256 * 1024;
 // Longer texts are compared in stretches of this length, so that what is held of them stays small.
 constexpr int64_t stretchLength = 16 * 1024 * 1024;
@@ -90,7 +92,7 @@ Pieces wordsOf(wstring_view text)
     Pieces words;
     while (!text.empty())
     {
-        const size_t start = std::min(text.find_first_not_of(L" \t\n"), text.size());
+        const size_t start = std::min(text.find_first_not_of(blanks), text.size());
         const auto wordEnd = std::find_if_not(text.begin() + int64_t(start), text.end(), isOfWord);
         const size_t end = std::min(std::max(size_t(wordEnd - text.begin()), start + 1), text.size());
         words.push_back({ text.substr(0, end), text.substr(start, end - start) });
@@ -224,6 +226,7 @@ private:
     // Both stand here. What they begin and end with alike stays.
     void replace(wstring_view a, wstring_view b)
     {
+        const wstring_view whole = b;
         const size_t start = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
         a.remove_prefix(start);
         b.remove_prefix(start);
@@ -233,7 +236,14 @@ private:
         if (a.empty() && b.empty())
             return;
         const int64_t from = oldAt + int64_t(start), to = freshAt + int64_t(start);
-        out.push_back({ { from, from + std::ssize(a) }, { to, to + std::ssize(b) }, CompactCharacterBuffer(a) });
+        const size_t kept = std::min(a.size(), b.size()), place = start + kept;
+        const wchar_t before = place > 0 ? whole[place - 1] : i > 0 ? old[i - 1].text.back() : L'\n';
+        const size_t joined =
+            blanks.find(before) != blanks.npos ? b.size() : std::min(b.find_first_of(blanks, kept), b.size());
+        out.push_back({ { from, from + std::ssize(a) },
+                        { to, to + std::ssize(b) },
+                        CompactCharacterBuffer(a),
+                        int64_t(joined - kept) });
     }
 
     const Pieces old, fresh;

@@ -13,6 +13,9 @@ struct TextChange
     SelectionRegion old;   // where it was, in the old text
     SelectionRegion fresh; // and where it is, in the new one
     CompactCharacterBuffer erased;
+    // Where the new text is longer, how much of that joins the word before it, as a semicolon does. The rest begins
+    // with a blank. Behind a blank it is all of it.
+    int64_t joined;
 };
 
 // Gives out stretches of a text, which may be too long to be held twice.

@@ -228,6 +228,9 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         { "a1\na2\n", "a1\na15\na2\n", { 4 }, { 8 }, 3, 7 },
         { "x\na\ny\n", "x\ny\n", { 3, 5 }, { 2, 3 }, 4, 2 },
         { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 12, 14 }, 5, 7 },
+        { "f(a,b)\nx=1\n", "f(a, b)\nx = 1\n", { 4, 8 }, { 4, 9 }, 4, 5 },
+        { "f();g()\n", "f();\n  g()\n", { 4 }, { 4 }, 3, 3 },
+        { "g()\nf()", "g();\nf();\n", { 3, 7 }, { 4, 9 }, 3, 4 },
     };
     for (auto& c : cases)
     {
