@@ -22,8 +22,8 @@ constexpr int longest_wait = 10'000 / next_look_ms;
 // A longer file may be a log that grows all the time, and every reload holds up the keys.
 constexpr int64_t longest_followed_at_once = 1024 * 1024;
 
-// Whether a program goes on with what it wrote before, as with a log. Once the user has answered a question about that,
-// the window gets the focus back, and would ask again.
+// Whether a program goes on with what it was writing, as into a log. After each answer the window gets the focus back,
+// and would ask about that without end.
 bool is_same_writing(const file_info& before, const file_info& now)
 {
     constexpr int64_t longest_pause = 1'000'000; // in microseconds

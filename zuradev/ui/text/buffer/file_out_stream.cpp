@@ -64,7 +64,7 @@ bool FileOutStream::finish()
 {
     if (!writer->prepare())
         return false;
-    // Who has agreed to replace another program's work is not asked again about what that goes on to write.
+    // With a change that has been passed over, the user has agreed to replace it, and so what has come since.
     overtaken = !record.passedOver && record.isOutdatedBy(examineFile(path));
     if (overtaken || !writer->commit())
         return false;
