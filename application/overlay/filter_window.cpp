@@ -2,6 +2,7 @@
 
 #include "application/overlay/filter_window_state.h"
 #include "px/event.h"
+#include "px/window.h"
 #include "ui/control/size_change.h"
 #include "ui/settings/settings.h"
 #include "ui/table/table_control.h"
@@ -223,6 +224,7 @@ bool filter_window::on_row_clicked(int row, const px_mouse_button_event_t* event
 {
     if (event->button != px_button_t::left || event->action != px_button_action_t::released)
         return false;
+    px_drop_further_clicks();
     choose(row);
     return true;
 }

@@ -15,14 +15,6 @@ public:
     point position() const { return last_mouse; }
 
 private:
-    struct click
-    {
-        unsigned button = 0;
-        uint32_t time = 0;
-        point position;
-        int count = 0;
-    };
-
     bool on_button(const GdkEventButton& event);
     bool on_motion(const GdkEventMotion& event);
     bool on_scroll(const GdkEventScroll& event);
@@ -31,7 +23,8 @@ private:
 
     bool is_inside(double x, double y) const;
     uint32_t held_buttons(unsigned state) const;
-    px_button_action_t count_click(const GdkEventButton& event);
+    // Nothing for one that is to be dropped.
+    std::optional<px_button_action_t> count_click(const GdkEventButton& event) const;
 
     px_window_t* const window;
 
@@ -39,7 +32,6 @@ private:
     std::optional<uint32_t> last_mouse_move_timestamp; // the X server's, in milliseconds, as are the others
     mouse_velocity velocity;
 
-    click last_click;
     uint32_t held_side_buttons = 0; // the state of an event tells only of the first three
     bool in_scroll_gesture = false;
 };

@@ -117,6 +117,19 @@ TEST_F(QuickPanel, AClickChoosesWhenItIsReleased)
     EXPECT_THAT(answers, ElementsAre(2));
 }
 
+TEST_F(QuickPanel, LeavesTheRestOfADoubleClickToNobody)
+{
+    f->open("lines", std::string(30, '\n'));
+    show(fruit, 2);
+    const rect row = list().get_row_control(2)->window_space_bounds();
+    const point at = px_window_position(f->shown->px_window()) + point{ row.x1 + 30, row.y1 + 8 };
+    xdotool("mousemove " + std::to_string(int(at.x)) + " " + std::to_string(int(at.y)) +
+            " click --repeat 2 --delay 100 1");
+    ASSERT_TRUE(run_until([&] { return !f->overlay(); }));
+    EXPECT_THAT(answers, ElementsAre(2));
+    EXPECT_EQ(f->editor->get_selected_sheet(true)->get_view()->selectionSet(), SelectionSet({ 0, 0 }));
+}
+
 TEST_F(QuickPanel, EndsWhenItsFocusItsGroupOrItsWindowGoes)
 {
     show(fruit);

@@ -112,14 +112,16 @@ TEST_F(Pointer, ClicksAreCountedUpToThree)
         for (const auto& p : presses)
             send(GDK_BUTTON_PRESS, [&](GdkEvent& e) { std::tie(e.button.button, e.button.time, e.button.x_root) = p; });
         std::string counts;
-        for (const auto& event : buttons(presses.size()))
-            counts += std::to_string(int(event.action));
+        for (const px_event_t& event : window->events_of(px_event_type::mouse_button)) // sent, so there already
+            counts += std::to_string(int(event.mouse_button.action));
         return counts;
     };
     EXPECT_EQ(actions({ { 1, 1000, 0 }, { 1, 1300, 2 }, { 1, 1600, 0 }, { 1, 1700, 0 }, { 1, 1800, 0 } }), "12311");
     EXPECT_EQ(actions({ { 1, 5000, 0 }, { 1, 6000, 0 } }), "11") << "too late";
     EXPECT_EQ(actions({ { 1, 9000, 0 }, { 1, 9100, 30 } }), "11") << "too far";
     EXPECT_EQ(actions({ { 1, 12000, 0 }, { 3, 12100, 0 } }), "11") << "another button";
+    px_drop_further_clicks();
+    EXPECT_EQ(actions({ { 3, 12200, 0 }, { 3, 12300, 0 }, { 1, 12400, 0 }, { 1, 12500, 0 } }), "12") << "after a list";
 
     window->forget();
     // One after the other, since a press that comes just as the window manager passes the last one on can get lost.

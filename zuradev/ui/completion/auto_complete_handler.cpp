@@ -283,6 +283,7 @@ bool auto_complete_handler::on_row_clicked(int, const px_mouse_button_event_t* e
 {
     if (event->button != px_button_t::left || event->action != px_button_action_t::released)
         return false;
+    px_drop_further_clicks();
     // This deletes the handler. The list holds itself until the event has returned.
     text_control->commit_completion();
     return true;

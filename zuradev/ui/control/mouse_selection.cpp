@@ -178,7 +178,10 @@ void begin_text_drag(zuradev_text_control& control, const selection_press& press
 // Opens a result, such as a build's error, if the press is on one.
 bool open_result(zuradev_text_control& control, const selection_press& press)
 {
-    return find_result(control.view, control.window_to_position(press.position), control.result_callback);
+    if (!find_result(control.view, control.window_to_position(press.position), control.result_callback))
+        return false;
+    px_drop_further_clicks(); // the file may now be where the result was
+    return true;
 }
 
 void select_columns(zuradev_text_control& control, const selection_press& press)

@@ -218,14 +218,15 @@ TEST_F(AutoComplete, SurvivesAPluginThatActsWhileItIsAsked)
 
 TEST_F(AutoComplete, StandsAtTheCaretAndCommitsAClickedRow)
 {
-    command_fixture f("format forward formula\nfo|", "{}", {}, { 500, 300 });
+    const std::string below(9, '\n');
+    command_fixture f("format forward formula\nfo|" + below, "{}", {}, { 500, 300 });
     add_snippets();
     f[open_popup].run();
     table_control* table = popup_table();
     ASSERT_TRUE(table);
     px_window_t* popup = table->get_px_window();
     const point main_corner = px_window_position(f.shown->px_window());
-    const point caret = main_corner + f.text->position_to_window(f.buffer->size());
+    const point caret = main_corner + f.text->position_to_window(f.view->selectionSet().back().b);
     EXPECT_NEAR(px_window_position(popup).x, caret.x + 4, 1);
     EXPECT_EQ(px_window_position(popup).y, main_corner.y + 2 * f.view->lineHeight()) << "below the second row";
 
@@ -246,9 +247,11 @@ TEST_F(AutoComplete, StandsAtTheCaretAndCommitsAClickedRow)
     const std::string second = rows().at(1);
     const rect row = table->get_row_control(1)->window_space_bounds();
     const point target = px_window_position(popup) + point{ row.x1 + 20, row.y1 + 5 };
-    xdotool("mousemove " + std::to_string(int(target.x)) + " " + std::to_string(int(target.y)) + " click 1");
+    // Some click twice. The second one is not for the text behind the list.
+    xdotool("mousemove " + std::to_string(int(target.x)) + " " + std::to_string(int(target.y)) +
+            " click --repeat 2 --delay 100 1");
     EXPECT_TRUE(run_until([&] { return !f.text->auto_complete; }));
-    EXPECT_EQ(f.marked(), "format forward formula\n" + second + "|");
+    EXPECT_EQ(f.marked(), "format forward formula\n" + second + "|" + below);
 }
 
 TEST_F(AutoComplete, KeysForThePopupCountAlsoJustBeforeItOpens)

@@ -197,9 +197,10 @@ TEST_F(Mouse, HonoursCommandModeAndResults)
 
     std::string opened;
     f.text->result_callback = [&](const std::string& path, int line, int) { opened = path + std::to_string(line); };
-    f.shown.click(f.point_of(5), px_button_t::left, 2);
+    // A third click is not for the file that stands there by then.
+    xdotool(move_to(f, f.point_of(5)) + "click --repeat 3 --delay 50 1");
     EXPECT_EQ(opened, "/src/x.c12");
-    EXPECT_EQ(f.marked(), "a|b\n/src/x.c:12\n");
+    EXPECT_EQ(f.marked(), "ab\n/s|rc/x.c:12\n");
 }
 
 TEST_F(Mouse, IgnoresArgumentsThatMakeNoSense)
