@@ -28,7 +28,7 @@ bool covers_text_at(const SelectionSet& regions, int64_t position)
                         std::mem_fn(&SelectionRegion::empty));
 }
 
-// Where the text that is being dragged comes from. Null also for another program's.
+// Where the text that is being dragged comes from. Null for another program's, and once it has arrived in the editor.
 const zuradev_text_control* g_dragged_from = nullptr;
 
 // The text, which may be long, is fetched only where somebody takes it.
@@ -57,7 +57,8 @@ public:
 
     void drag_finished(px_drag_action_t action) override
     {
-        if (action != px_drag_move)
+        // Whatever another program says, it has got a copy.
+        if (action != px_drag_move || g_dragged_from)
             return;
         const SelectionSet dragged = selection.auxSelection(drag_area_key).regions;
         for (size_t i = dragged.size(); i-- > 0;)
@@ -168,5 +169,6 @@ bool drop_text(TextBufferView& view, int64_t position, px_shared_data* data)
     SelectionSet& selection = view.mutableSelectionSet();
     selection.clear();
     selection.add({ position, position + inserted });
+    g_dragged_from = nullptr;
     return true;
 }

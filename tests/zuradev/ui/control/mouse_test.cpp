@@ -327,6 +327,36 @@ TEST_F(Mouse, TextThatIsHeldAtTheEdgeScrollsTheView)
     EXPECT_TRUE(f.shown.finish_animations());
 }
 
+TEST_F(Mouse, TextThatAnotherProgramTakesStaysHereToo)
+{
+    // Some say that they have moved it.
+    struct other_program : control
+    {
+        bool sys_drag_query(px_shared_data*, unsigned) override { return true; }
+        unsigned sys_drag_motion(point, px_shared_data*, unsigned) override { return is_asked = true, px_drag_move; }
+        bool sys_drag_accept(point, px_shared_data*, unsigned) override { return is_given = true; }
+
+        bool is_asked = false, is_given = false;
+    };
+    text_control_fixture f("one «two» three");
+    const auto target = make_sp<other_program>();
+    f.text->add_child(target);
+    target->set_bounds({ 200, 100, 300, 200 });
+
+    std::function<void()> go_on = [&] {
+        if (!f.view->selection()->findAuxSelection("drag_area"))
+            return px_set_timeout(go_on, 10);
+        xdotool(move_to(f, { 250, 150 }) + move_to(f, { 251, 150 }));
+        EXPECT_TRUE(run_until([&] { return target->is_asked; }));
+        settle();
+        xdotool("mouseup 1");
+    };
+    px_set_timeout(go_on, 0);
+    xdotool(move_to(f, f.point_of(5)) + "mousedown 1" + move_to(f, { 100, 100 }));
+    ASSERT_TRUE(run_until([&] { return target->is_given && f.buffer->actionDepth() == 0; }));
+    EXPECT_EQ(f.marked(), "one «two» three");
+}
+
 TEST_F(Mouse, TheRealOneSelectsAndMovesText)
 {
     text_control_fixture f("one three two four");
