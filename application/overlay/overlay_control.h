@@ -28,6 +28,7 @@ public:
     // Null while it is hidden, unless it is about to be shown.
     filter_window* get_filter_window() const { return content.get(); }
 
+    bool covers_siblings() override { return true; }
     void input_focus_lost() override;
 
 protected:

@@ -146,8 +146,11 @@ rect pane_container_control::own_area() const
 
 bool pane_container_control::hit_test(point local)
 {
-    if (own_area().contains(local))
-        return true;
+    return own_area().contains(local) || is_on_overlay(local);
+}
+
+bool pane_container_control::is_on_overlay(point local) const
+{
     return shown_overlay && shown_overlay->bounds().contains(local) &&
            shown_overlay->hit_test(local - origin_of(shown_overlay->bounds()));
 }
@@ -198,8 +201,9 @@ bool pane_container_control::handle_event(const px_event_t* event)
         owner->open_file_or_folder(event->file_dropped.path, 0);
         return true;
     }
-    if (event->type == px_event_type::mouse_button && event->mouse_button.action != px_button_action_t::released &&
-        container->want_input_focus())
+    const px_mouse_button_event_t& press = event->mouse_button;
+    if (event->type == px_event_type::mouse_button && press.action != px_button_action_t::released &&
+        container->want_input_focus() && !is_on_overlay(to_local({ press.x, press.y })))
         container->acquire_input_focus();
     return themed_control::handle_event(event);
 }

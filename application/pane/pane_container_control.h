@@ -56,6 +56,7 @@ public:
     const rect& get_cell() const { return cell; }
 
     bool hit_test(point local) override;
+    bool covers_siblings() override { return true; } // by its overlay
     void draw(px_render_context* context, rect area) override;
     void on_layout() override;
     void on_children_changed() override;
@@ -67,6 +68,7 @@ public:
 private:
     // The cell, in the pane's own coordinates.
     rect own_area() const;
+    bool is_on_overlay(point local) const;
     void overlay_came_or_went();
 
     void on_tab_selected(int index) override;

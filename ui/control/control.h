@@ -118,6 +118,8 @@ public:
 
     // Whether the pointer hits the control at this point, which lies within its bounds. False hides its children too.
     virtual bool hit_test(point /*local*/) { return true; }
+    // True for one that floats over its siblings: where it is hit, they get nothing of the mouse.
+    virtual bool covers_siblings() { return false; }
     bool calculate_cursor(point position, px_cursor_t* cursor) override;
     virtual void create_tracking_rects(std::vector<tracking_rect>*) {}
     virtual SP<drag_handler> drag_tracking_rect(int /*id*/, const px_mouse_button_event_t* /*press*/) { return {}; }

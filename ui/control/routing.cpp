@@ -51,9 +51,14 @@ bool is_hit(control& child, point position)
 void collect_hits(control* top, point position, std::vector<SP<control>>* out)
 {
     out->push_back(top);
+    const size_t without_children = out->size();
     for (const SP<control>& child : top->children() | std::views::reverse)
         if (is_hit(*child, position))
+        {
+            if (child->covers_siblings())
+                out->resize(without_children);
             collect_hits(child.get(), position - origin_of(child->bounds()), out);
+        }
 }
 
 } // namespace

@@ -19,5 +19,5 @@ SP<control> route_message_using_position(ui_message message, control* root, poin
 
 // Brings the layout up to date. Then appends the root and, from there down, the child in front at the point.
 void find_controls_at_position(control* root, point position, std::vector<SP<control>>* out);
-// The same with all children at the point, from back to front.
+// The same with all children at the point, from back to front, but for those that a sibling covers there.
 void find_controls_at_position_including_siblings(control* root, point position, std::vector<SP<control>>* out);

@@ -117,6 +117,29 @@ TEST_F(QuickPanel, AClickChoosesWhenItIsReleased)
     EXPECT_THAT(answers, ElementsAre(2));
 }
 
+TEST_F(QuickPanel, KeepsTheMouseFromWhatLiesBehindIt)
+{
+    const SP<TextBufferView> behind = f->open("long", std::string(200, '\n'))->get_view();
+    for (const bool has_sheet : { true, false })
+    {
+        if (!has_sheet)
+            f->editor->close_all();
+        show(fruit);
+        const rect inside = f->overlay()->get_filter_window()->window_space_bounds();
+        for (const point at : { point{ inside.x1, inside.y1 }, { inside.x2, inside.y2 } })
+        {
+            f->shown.click(at);
+            f->shown.scroll(at, { 0, 3 });
+            drain_main_queue();
+            ASSERT_TRUE(f->overlay()) << at << has_sheet;
+            EXPECT_EQ(behind->translation(), point{});
+        }
+        f->shown.type("b");
+        EXPECT_EQ(f->rows()[0], "[banana]");
+        f->shown.key("escape");
+    }
+}
+
 TEST_F(QuickPanel, LeavesTheRestOfADoubleClickToNobody)
 {
     f->open("lines", std::string(30, '\n'));
@@ -161,6 +184,11 @@ TEST_F(QuickPanel, LeavesAGroupThatIsTooLowForIt)
         f->shown.picture().save("low_group_" + std::to_string(group));
         const rect row = list().get_row_control(3)->clipped_window_space_bounds();
         EXPECT_EQ(row.height(), list().get_row_height()) << group;
+
+        const rect inside = f->overlay()->get_filter_window()->window_space_bounds();
+        f->shown.click({ inside.x2, inside.y2 }); // over another group
+        drain_main_queue();
+        ASSERT_TRUE(f->overlay()) << group;
         f->shown.click({ row.x1 + 30, row.y1 + 8 });
         EXPECT_THAT(answers, ElementsAre(3)) << group;
     }
