@@ -109,8 +109,8 @@ void px_acquire_input_focus(px_window_t* window);
 void px_capture_mouse(px_window_t* window);
 void px_release_mouse();
 
-// For a click that takes away what it has hit, such as a list. If it turns out to be the first of a double or triple
-// click, the others are for nobody, in whichever window they fall.
+// Call this when a click has taken away what it had hit, such as a list. If it turns out to be the first of a double or
+// triple click, the others are dropped, in whichever window they fall.
 void px_drop_further_clicks();
 
 // Placement. What is set can be read back at once; the window manager may correct it a moment later.

@@ -118,7 +118,7 @@ public:
 
     // Whether the pointer hits the control at this point, which lies within its bounds. False hides its children too.
     virtual bool hit_test(point /*local*/) { return true; }
-    // True for one that floats over its siblings: where it is hit, they get nothing of the mouse.
+    // Whether the control floats over its siblings: where it is hit, they get nothing of the mouse.
     virtual bool covers_siblings() { return false; }
     bool calculate_cursor(point position, px_cursor_t* cursor) override;
     virtual void create_tracking_rects(std::vector<tracking_rect>*) {}
