@@ -107,7 +107,7 @@ public:
 
     // Between the window's coordinates and the text. A position's point is the top left corner of its character.
     point text_origin() const;
-    int64_t window_to_position(point in_window) const;
+    virtual int64_t window_to_position(point in_window) const;
     point position_to_window(int64_t position) const;
 
     control_size calculate_size() override;

@@ -51,6 +51,16 @@ void text_line_control::on_child_size_dirty(control*)
     request_layout_and_report(this);
 }
 
+bool text_line_control::calculate_cursor(point position, px_cursor_t* cursor)
+{
+    return frame_content->calculate_cursor(position, cursor);
+}
+
+command* text_line_control::find_command(const_substring name)
+{
+    return frame_content->find_command(name);
+}
+
 void text_line_control::calculate_tint()
 {
     set_tint(color(frame_content->view->style().background));

@@ -29,6 +29,12 @@ zuradev_widget_control::zuradev_widget_control(text_control_init_data init, bool
     reset_settings();
 }
 
+int64_t zuradev_widget_control::window_to_position(point in_window) const
+{
+    const point in_view = view->screenToView(in_window - text_origin());
+    return view->viewToPoint({ in_view.x, std::clamp(in_view.y, 0.0, std::max(0.0, view->viewExtents().y - 1)) });
+}
+
 control_size zuradev_widget_control::calculate_size()
 {
     control_size size = zuradev_text_control::calculate_size();

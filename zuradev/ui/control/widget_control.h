@@ -10,6 +10,9 @@ public:
 
     bool allow_newlines() override { return newlines_allowed; }
 
+    // Above and below the text, the nearest row is meant.
+    int64_t window_to_position(point in_window) const override;
+
     // A field that may have several lines asks for room for the first few, so that nothing in it goes unseen.
     control_size calculate_size() override;
 

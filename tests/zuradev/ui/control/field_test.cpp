@@ -104,6 +104,21 @@ TEST_F(Field, ShowsTheCaretOfALongEntryAndAllOfAShortOne)
     EXPECT_EQ(f.field->view->renderTranslation(), point{});
 }
 
+TEST_F(Field, TakesAClickAnywhereInItsFrame)
+{
+    field_window f(0);
+    f.field->set_text("one two");
+    const rect frame = f.frame->window_space_bounds();
+    const double x = f.field->position_to_window(4).x;
+    for (const point at : { point{ x, frame.y1 }, { x, frame.y2 - 1 } })
+    {
+        EXPECT_EQ(f.shown->calculate_cursor(at), f.field->text_cursor()) << at;
+        f.shown.click(at);
+        EXPECT_EQ(f.marked(), "one |two") << at;
+        f.shown.key("end");
+    }
+}
+
 TEST_F(Field, KeepsItsCaretInSight)
 {
     editing_services services;
