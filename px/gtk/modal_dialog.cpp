@@ -123,6 +123,17 @@ void press_buttons_at_once()
     buttons->activate = gtk_button_clicked;
 }
 
+// A stranger's file may name another by a megabyte of letters, which Pango would take minutes to break into lines. What
+// is left out of the middle would not fit on the screen either.
+std::string shown_part(const_substring text)
+{
+    constexpr size_t most_bytes = 2000;
+    if (text.size() <= most_bytes)
+        return replace_invalid_utf8(text);
+    return replace_invalid_utf8(text.substr(0, most_bytes / 2)) + "…" +
+           replace_invalid_utf8(text.substr(text.size() - most_bytes / 2));
+}
+
 // GTK centres the whole text, but would align its lines at the left, break no long file name, and leave no room above
 // them. Around a few words it would make the window too small for its title.
 void arrange_text(GtkWidget* message_box)
@@ -231,10 +242,9 @@ void tell_later(std::function<void()> tell)
 
 GtkWidget* new_message_box(GtkMessageType type, const_substring message, const_substring detail)
 {
-    GtkWidget* box =
-        gtk_message_dialog_new(nullptr, {}, type, GTK_BUTTONS_NONE, "%s", replace_invalid_utf8(message).c_str());
+    GtkWidget* box = gtk_message_dialog_new(nullptr, {}, type, GTK_BUTTONS_NONE, "%s", shown_part(message).c_str());
     if (!detail.empty())
-        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "%s", replace_invalid_utf8(detail).c_str());
+        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(box), "%s", shown_part(detail).c_str());
     arrange_text(box);
     gtk_window_set_title(GTK_WINDOW(box), g_app_name.c_str());
     return box;

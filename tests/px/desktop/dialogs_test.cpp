@@ -202,6 +202,15 @@ TEST_F(Dialogs, AMessageIsPlainTextAndKeepsInputFromItsWindow)
     EXPECT_TRUE(window.events_of(px_event_type::mouse_button).empty());
 }
 
+// GTK would take minutes to break a name of 100,000 letters into lines.
+TEST_F(Dialogs, AMessageLeavesOutTheMiddleOfALongName)
+{
+    user_does({ keys("Return") });
+    px_show_error(nullptr, ("Unable to open " + std::string(5000, 'a') + ": it is too long").c_str());
+    ASSERT_THAT(seen, ElementsAre(testing::MatchesRegex("Unable to open a*…a*: it is too long"), "OK"));
+    EXPECT_LT(seen.front().size(), 2100u);
+}
+
 TEST_F(Dialogs, AQuestionOutlastsItsWindow)
 {
     recording_window window;
