@@ -47,10 +47,15 @@ bool edits_text(const GdkEventKey& key)
 
 // GTK's list of completions would take an Enter that is meant for the name. What it adds to the name by itself comes at
 // a time of its own, and would have to be deleted too by whoever mistypes.
-void complete_only_by_tab(GtkEntryCompletion* completion)
+void complete_nothing_unasked(GtkEntryCompletion* completion)
 {
     gtk_entry_completion_set_popup_completion(completion, false);
     g_signal_connect(completion, "insert-prefix", G_CALLBACK(gtk_true), nullptr);
+}
+
+GtkEntryCompletion* completion_of(GtkWidget* focus)
+{
+    return GTK_IS_ENTRY(focus) ? gtk_entry_get_completion(GTK_ENTRY(focus)) : nullptr;
 }
 
 std::vector<std::string> names_beginning_like(const std::filesystem::path& path, bool of_folders)
@@ -119,10 +124,12 @@ file_dialog::file_dialog(px_window_t* window, const char* title, GtkFileChooserA
             g_signal_stop_emission_by_name(dialog, "response");
     };
     const auto on_focus = +[](GtkWindow*, GtkWidget* focus) {
-        if (GtkEntryCompletion* completion = GTK_IS_ENTRY(focus) ? gtk_entry_get_completion(GTK_ENTRY(focus)) : nullptr)
-            complete_only_by_tab(completion);
+        if (GtkEntryCompletion* completion = completion_of(focus))
+            complete_nothing_unasked(completion);
     };
     const auto on_key = +[](GtkWidget*, GdkEventKey* key, file_dialog* self) -> gboolean {
+        if (key->keyval == GDK_KEY_Tab && !is_shortcut(*key))
+            return self->complete_by_tab();
         if (self->is_searching() && edits_text(*key))
             self->go_on_searching();
         else if (types_text(*key))
@@ -248,11 +255,24 @@ std::vector<std::string> file_dialog::named_paths() const
 std::string file_dialog::complete(const std::filesystem::path& path) const
 {
     const std::vector<std::string> names = names_beginning_like(path, is_for(GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER));
-    if (names.size() == 1)
-        return path.parent_path() / names.front();
-    if (!names.empty() && GTK_IS_ENTRY(focus()))
-        replace_name(GTK_ENTRY(focus()), path.filename(), shared_beginning(names));
-    return path;
+    if (names.empty())
+        return path;
+    const std::string completed = names.size() == 1 ? path.parent_path() / names.front() : path;
+    const char* const end = names.size() == 1 && directory_exists(completed.c_str()) ? "/" : "";
+    if (GTK_IS_ENTRY(focus()))
+        replace_name(GTK_ENTRY(focus()), path.filename(), shared_beginning(names) + end);
+    return completed;
+}
+
+// GTK would do so only once it has listed the folder, and until then the next letters would follow what is incomplete.
+// False leaves the key to GTK.
+bool file_dialog::complete_by_tab() const
+{
+    if (!completion_of(focus()) || gtk_editable_get_selection_bounds(GTK_EDITABLE(focus()), nullptr, nullptr))
+        return false;
+    const std::string typed = gtk_entry_get_text(GTK_ENTRY(focus()));
+    complete(path_of(typed, folder) + (typed.ends_with('/') ? "/" : ""));
+    return true;
 }
 
 // False when the dialog goes on.

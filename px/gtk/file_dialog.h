@@ -36,6 +36,7 @@ private:
     void begin_name();
     std::vector<std::string> named_paths() const;
     std::string complete(const std::filesystem::path& path) const;
+    bool complete_by_tab() const;
     bool take_answer(int response);
     void enter_folder(const std::string& path);
 
