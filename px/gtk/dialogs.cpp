@@ -167,6 +167,8 @@ px_unsaved_changes px_show_unsaved_changes_dialog(px_window_t* window, const_sub
     question.add_button(cancel_label, GTK_RESPONSE_CANCEL);
     question.add_default_button("_Save", GTK_RESPONSE_YES);
 
+    // Only whoever closes something is asked this, and may know the answer before the question is there.
+    modal_dialog::end_typing();
     switch (question.run())
     {
     case GTK_RESPONSE_YES: return px_unsaved_changes::save;

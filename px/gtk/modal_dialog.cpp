@@ -28,6 +28,8 @@ const awaited_answer* g_open = nullptr;
 // Dialogs whose callers need an answer, and what can be told later.
 auto& g_next_in_turn = *new std::vector<nested_loop*>;
 auto& g_waiting_news = *new std::deque<std::function<void()>>;
+// When the last key was pressed that belongs to something typed. A time of the X server's.
+uint32_t g_last_typed = 0;
 
 void tell_waiting_news()
 {
@@ -201,17 +203,18 @@ int modal_dialog::run()
 bool modal_dialog::is_typed_on(const GdkEventKey& key)
 {
     constexpr uint32_t pause_ms = 500;
-    static uint32_t last_press = 0;
-    static bool types = false;
     if (key.is_modifier)
         return false;
-    const bool is_question = g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
-    const bool goes_on = key.time - last_press < pause_ms;
     const bool is_letter = !is_shortcut(key) && g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
-    types = is_letter || (goes_on && (types || key.keyval == GDK_KEY_space));
-    // From an answer to the next one, as from Tab to a space, there is no need for a pause.
-    last_press = is_question && !types ? 0 : key.time;
-    return is_question && types;
+    const bool types = is_letter || key.time - g_last_typed < pause_ms;
+    if (types)
+        g_last_typed = key.time;
+    return types && g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
+}
+
+void modal_dialog::end_typing()
+{
+    g_last_typed = 0;
 }
 
 void modal_dialog::follow_focus(GtkWindow* window)

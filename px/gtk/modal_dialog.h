@@ -21,9 +21,11 @@ public:
     static bool is_one_open();
     // The one that is open keeps all windows waiting, so it comes along to the one that has got the focus.
     static void follow_focus(GtkWindow* window);
-    // A question or a message may open while somebody types. What they type on in one go is no answer: a letter, and
-    // all that follows within half a second of the key before. For each press, in turn.
+    // Whether a key is no answer, because a question or a message has opened in front of somebody who types: a letter,
+    // and each key within half a second of a letter or of another such key. Must see every press of a key, in order.
     static bool is_typed_on(const GdkEventKey& key);
+    // For a question that is expected: what has been typed until now does not keep the next key from answering it.
+    static void end_typing();
 
     GtkDialog* get() const { return dialog; }
 
