@@ -45,10 +45,11 @@ int64_t g_focus_deadline = 0;
 // be several: one that asks a question goes on after the key that answers it.
 int g_keys_with_work_left = 0;
 
+// Null for a dialog. A key from a window or a dialog that has closed since is for the current window.
 px_window_t* window_for(const GdkEvent& event)
 {
     px_window_t* const window = window_of(event.any.window);
-    return window || !is_key(event) ? window : get_current_window(); // closed since then, or a dialog
+    return window || !is_key(event) || gdk_window_is_visible(event.any.window) ? window : get_current_window();
 }
 
 void address(GdkEvent* key, px_window_t* window)
@@ -57,23 +58,29 @@ void address(GdkEvent* key, px_window_t* window)
         g_set_object(&key->any.window, gtk_widget_get_window(GTK_WIDGET(window->toplevel)));
 }
 
-bool must_wait_for_focus()
+bool is_focus_on_its_way()
 {
     // After slow work the news of the focus may be waiting too.
-    if (g_next_window && !gtk_window_is_active(g_next_window) &&
-        (time_now_milliseconds() < g_focus_deadline || gdk_events_pending()))
-        return true;
+    return g_next_window && !gtk_window_is_active(g_next_window) &&
+           (time_now_milliseconds() < g_focus_deadline || gdk_events_pending());
+}
+
+// Ends the wait for the next window once that has the focus, or has been denied it. What was typed for it in its opener
+// is its own from then on.
+void follow_next_window()
+{
+    if (is_focus_on_its_way())
+        return;
     if (px_window_t* const next = window_awaiting_focus())
     {
         for (const early_input& early : g_early)
-            if (early.event && is_key(*early.event) && window_for(*early.event) == g_opener)
+            if (early.event && is_key(*early.event) && g_opener && window_for(*early.event) == g_opener)
                 address(early.event.get(), next);
         // Another program may have got the focus.
         if (std::ranges::none_of(open_windows(), [](const window_share& w) { return w->focused; }))
             make_current_window(next);
     }
     g_clear_weak_pointer(&g_next_window);
-    return false;
 }
 
 // Null when something else has the keys.
@@ -123,7 +130,7 @@ void stop_work_in(const px_input_client* text)
 // The first that nothing holds up. Each window has an order of its own, and a request waits for all that was before it.
 std::deque<early_input>::iterator next_in_turn()
 {
-    const bool keys_wait = g_keys_with_work_left > 0 || must_wait_for_focus();
+    const bool keys_wait = g_keys_with_work_left > 0 || g_next_window;
     std::vector<px_window_t*> busy;
     for (auto next = g_early.begin(); next != g_early.end(); ++next)
     {
@@ -144,8 +151,8 @@ std::deque<early_input>::iterator next_in_turn()
 void deliver(GdkEvent* event)
 {
     const bool is_press = event->type == GDK_KEY_PRESS;
-    if (is_key(*event) && !window_of(event->any.window))
-        address(event, get_current_window());
+    if (is_key(*event))
+        address(event, window_for(*event));
     if (is_press && stops_work(*event))
         return stop_work_in(text_in_front(window_for(*event)));
     if (is_press && modal_dialog::is_typed_on(event->key))
@@ -237,6 +244,7 @@ void deliver_early_input()
 {
     while (!work_hold::active())
     {
+        follow_next_window();
         const auto place = next_in_turn();
         if (place == g_early.end())
             return;
@@ -278,7 +286,7 @@ void await_focus(GtkWindow* window, px_window_t* opener)
         return false;
     };
     const auto on_active = +[](GtkWindow*, GParamSpec*, void*) {
-        must_wait_for_focus(); // forgets a window that has got it
+        follow_next_window(); // now, since keys may be held back until it has lost the focus again
         deliver_early_input();
     };
     g_signal_handlers_disconnect_matched(window, G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, &g_next_window);
@@ -295,7 +303,8 @@ px_window_t* window_awaiting_focus()
 void pass_focus_on(GtkWindow* closing, GtkWindow* next)
 {
     GdkDisplay* display = gdk_display_get_default();
-    const bool has_keys = must_wait_for_focus() ? closing == g_next_window : has_focus_of_server(closing);
+    follow_next_window();
+    const bool has_keys = g_next_window ? closing == g_next_window : has_focus_of_server(closing);
     // Null for one that has yet to be shown.
     if (GdkWindow* native = next ? gtk_widget_get_window(GTK_WIDGET(next)) : nullptr; has_keys && native)
     {

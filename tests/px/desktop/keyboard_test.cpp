@@ -423,6 +423,18 @@ TEST_F(Keyboard, KeysTypedAheadReachAWindowThatIsDeniedTheFocus)
     EXPECT_THAT(presses(), ElementsAre("down n"));
 }
 
+TEST_F(Keyboard, AWindowOfGtksOwnKeepsItsKeys)
+{
+    const c_ptr<GtkWidget, gtk_widget_destroy> inspector(gtk_window_new(GTK_WINDOW_TOPLEVEL));
+    GtkWidget* const field = gtk_entry_new();
+    gtk_container_add(GTK_CONTAINER(inspector.get()), field);
+    gtk_widget_show_all(inspector.get());
+    ASSERT_TRUE(run_until([&] { return gtk_window_is_active(GTK_WINDOW(inspector.get())); }));
+    xdotool("key a b");
+    EXPECT_TRUE(run_until([&] { return gtk_entry_get_text(GTK_ENTRY(field)) == std::string("ab"); }));
+    EXPECT_THAT(presses(), IsEmpty());
+}
+
 TEST_F(Keyboard, KeysTypedAheadFollowTheFocusIntoAWindowAndBack)
 {
     std::optional<recording_window> second;
