@@ -6,45 +6,55 @@
 
 #include <functional>
 
-// Owns one of GTK's dialogs and runs it in a nested loop. Only one is open at a time: another waits until that has been
-// answered, and the caller of the first then gets its answer after the second. An answer ends the dialog within its own
-// event, so that the next key is not for it.
+// One of GTK's dialogs, from its first button to its answer:
+//
+//     modal_dialog question(new_message_box(GTK_MESSAGE_QUESTION, "Delete it?"), parent);
+//     question.add_default_button("_Cancel", GTK_RESPONSE_CANCEL);
+//     question.add_button("_Delete", GTK_RESPONSE_OK);
+//     if (question.run() == GTK_RESPONSE_OK)
+//         delete_it();
+//
+// A person answers one dialog at a time, so a second run() waits until the dialog on the screen has been answered. The
+// first caller then gets its answer after the second, since its loop runs around that of the other.
 class modal_dialog
 {
 public:
-    // The parent may be null, and may close while the dialog is open.
+    // Owns the dialog from now on. The parent may be null, and may close while the dialog is open.
     modal_dialog(GtkWidget* dialog, GtkWindow* parent);
     modal_dialog(const modal_dialog&) = delete;
     modal_dialog& operator=(const modal_dialog&) = delete;
     ~modal_dialog();
 
+    GtkDialog* get() const { return dialog; }
+
+    // From left to right. A "_" in the label marks the letter that presses the button together with Alt.
+    void add_button(const char* label, int response);
+    // The button that Enter presses.
+    void add_default_button(const char* label, int response);
+
+    // Shows the dialog and runs the main loop until it has been answered. Returns the response of the button, and
+    // GTK_RESPONSE_CANCEL also for Escape, for closing, and when the program quits. The next key is no longer for the
+    // dialog. A file dialog stays on the screen until it is destroyed, and can be run again.
+    int run();
+
+    // The others are about the dialog that is open, if any.
     static bool is_one_open();
-    // The one that is open keeps all windows waiting, so it comes along to the one that has got the focus.
+    // Brings it along to a window that has got the focus, since it keeps all windows waiting.
     static void follow_focus(GtkWindow* window);
+
     // Whether a key is no answer, because a question or a message has opened in front of somebody who types: a letter,
     // and each key within half a second of a letter or of another such key. Must see every press of a key, in order.
     static bool is_typed_on(const GdkEventKey& key);
     // For a question that is expected: what has been typed until now does not keep the next key from answering it.
     static void end_typing();
 
-    GtkDialog* get() const { return dialog; }
-
-    // From left to right. A "_" in the label marks the mnemonic.
-    void add_button(const char* label, int response);
-    // The button that Enter presses.
-    void add_default_button(const char* label, int response);
-
-    // Answers the response of the button; GTK_RESPONSE_CANCEL also for Escape, for closing, and when the program quits.
-    // A file dialog stays on the screen, and can be run again.
-    int run();
-
 private:
     GtkDialog* dialog;
 };
 
-// For a message that comes while one is open: runs once that has been answered.
+// Runs the function, which shows a message, once no dialog is open.
 void tell_later(std::function<void()> tell);
-// Also while such a message waits.
+// Whether a dialog is open or such a message waits.
 bool is_dialog_open();
 
 // A message box without buttons, for a modal_dialog. Both texts are plain, and need not be valid UTF-8.
