@@ -144,8 +144,8 @@ TEST_F(RandomCommands, KeepTheDocumentSoundAndCanAllBeUndone)
             chosen.is_checked(args);
             if (chosen.is_enabled(args) || random.one_in(4))
                 chosen.run(args);
-            f.buffer->setReadOnly(false);
             f.shown->end_drag();
+            f.buffer->setReadOnly(false);
 
             ASSERT_TRUE(!read_only || f.buffer->str() == before) << story;
             ASSERT_EQ(f.buffer->actionDepth(), 0u) << story;
