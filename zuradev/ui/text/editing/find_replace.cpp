@@ -264,11 +264,14 @@ SelectionRegion findSelectionRegionFrom(const SP<TextBufferView>& view, const Se
 
 bool isMatch(const SP<TextBufferView>& view, SelectionRegion region, zevur::usubstring text, unsigned flags)
 {
-    // The next character tells whether the match would go on.
-    const SelectionSet within({ region.begin(), region.end() + 1 });
-    Search search(view, within, text, flags & ~(FIND_REVERSE | FIND_WRAP), nullptr);
-    const SelectionRegion match = search.findNext(region.begin(), true);
-    return match.begin() == region.begin() && match.end() == region.end();
+    const auto isMatchUpTo = [&](int64_t end) {
+        const SelectionSet within({ region.begin(), end });
+        Search search(view, within, text, flags & ~(FIND_REVERSE | FIND_WRAP), nullptr);
+        const SelectionRegion match = search.findNext(region.begin(), true);
+        return match.begin() == region.begin() && match.end() == region.end();
+    };
+    // Some matches need the end of a line behind them, and some have been cut off by the end of what was searched.
+    return isMatchUpTo(region.end() + 1) || isMatchUpTo(region.end());
 }
 
 SearchSteps stepsToNextMatch(const SP<TextBufferView>& view, const SelectionSet& within, zevur::usubstring text,

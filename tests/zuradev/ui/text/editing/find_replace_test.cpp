@@ -173,6 +173,7 @@ TEST_F(Find, AgreesOnMatchesWithoutCharacters)
         { "«a\n\n»\nb", L"^$", "a\n[]\n\nb" },
         { "«a \nb \n»c", L"\\s*$", "a[ ]\nb[ ]\nc" },
         { "«xa\n»x", L"x*", "[x]a[]\nx" },
+        { "«a;\n\n»\nb", L"\\n+", "a;[\n\n]\nb" },
         { "«a\n»b\n«c\n»", L"$", "a[]\nb\nc[]\n" },
         { "a«b\nc»d", L"^|$", "a[]b[]\n[]c[]d" },
         { "a\n«b»", L"$", "a\nb[]" },
@@ -193,7 +194,7 @@ TEST_F(Find, AgreesOnMatchesWithoutCharacters)
             for (size_t i = 0; i < all.size(); ++i)
             {
                 const size_t next = (i + (reverse ? all.size() - 1 : 1)) % all.size();
-                EXPECT_TRUE(!within.empty() || isMatch(f.view, all[i], c.pattern, FIND_REGEX)) << all[i];
+                EXPECT_TRUE(isMatch(f.view, all[i], c.pattern, FIND_REGEX)) << all[i];
                 f.view->mutableSelectionSet() = SelectionSet(all[i]);
                 find(f.view, within, c.pattern, FIND_REGEX | FIND_WRAP | (reverse ? FIND_REVERSE : 0));
                 EXPECT_EQ(f.view->selectionSet(), SelectionSet(all[next]))
