@@ -28,13 +28,19 @@ value_map persistentRegions(const AuxSelections& all)
     return entries;
 }
 
-// Folds do not come back, and the caret is to stay where it is in the view.
-double heightFoldedAboveCaret(const TextBufferView& view)
+// Folds do not come back. The caret is to stay where it is in the view, or the first row when the caret is out of
+// sight.
+double heightFoldedAbove(const TextBufferView& view)
 {
+    const SelectionSet folds = view.foldedRegions();
+    if (folds.empty())
+        return 0;
+    const SelectionRegion shown = view.visibleRegion();
     const int64_t caret = view.selectionSet().empty() ? 0 : view.selectionSet().back().b;
+    const int64_t kept = std::clamp(caret, shown.begin(), shown.end()) == caret ? caret : shown.begin();
     double height = 0;
-    for (const SelectionRegion fold : view.foldedRegions())
-        if (fold.end() <= caret)
+    for (const SelectionRegion fold : folds)
+        if (fold.end() <= kept)
             height += view.buffer()->storage().countNewlines(fold) * view.lineHeight();
     return height;
 }
@@ -113,7 +119,7 @@ void TextBufferView::writeSessionOptions(SP<settings> out)
     value_map& session = out->values;
     session["settings"] = std::move(own);
     session["translation.x"] = translation().x;
-    session["translation.y"] = translation().y + heightFoldedAboveCaret(*this);
+    session["translation.y"] = translation().y + heightFoldedAbove(*this);
     session["zoom_level"] = zoomLevel();
     session["buffer_size"] = buffer_->size();
     session["selection"] = to_value(selectionSet());
@@ -125,7 +131,9 @@ void TextBufferView::readSessionOptions(SP<settings> in)
     if (const float zoom = setting_or(*in, "zoom_level", 0.0f); zoom > 0 && std::isfinite(zoom))
         viewport.zoomLevel = zoom;
 
-    const point scrolledTo = { setting_or(*in, "translation.x", 0.0), setting_or(*in, "translation.y", 0.0) };
+    point scrolledTo = { setting_or(*in, "translation.x", 0.0), setting_or(*in, "translation.y", 0.0) };
+    if (!std::isfinite(scrolledTo.x + scrolledTo.y))
+        scrolledTo = {};
     auto restore = [this, in, scrolledTo] {
         restoreSelectionAndRegions(*selection_, *in);
         setTranslation(scrolledTo, false);

@@ -238,12 +238,16 @@ TEST_F(View, ComesBackFromItsSession)
     EXPECT_EQ(session()->values, saved->values);
 }
 
-TEST_F(View, ComesBackWithoutItsFoldsToThePlaceOfItsCaret)
+TEST_F(View, ComesBackWithoutItsFoldsToThePlaceOfItsCaretOrElseOfItsFirstRow)
 {
     f.reset("0\n1\n2\n3\n|4\n5\n6\n7\n8");
     f.view->fold({ { 1, 5 }, { 11, 15 } });
+    f.view->viewport.height = 20;
     f.view->setTranslation({ 0, 10 }, false);
     EXPECT_EQ(session()->values["translation.y"], value(30.0));
+    f.view->mutableSelectionSet() = SelectionSet({ 17, 17 });
+    f.view->setTranslation({ 0, 0 }, false);
+    EXPECT_EQ(session()->values["translation.y"], value(0.0));
 }
 
 TEST_F(View, TakesFromASessionOnlyWhatFitsTheText)
@@ -255,7 +259,8 @@ TEST_F(View, TakesFromASessionOnlyWhatFitsTheText)
         { "{'buffer_size': 7, 'selection': [[1, 4]]}", "0\n|2345", "{}" },
         { "{'force_read_selection': true, 'selection': [[4, 99]]}", "0\n23«45»", "{}" },
         { "{'buffer_size': 6.5, 'selection': [[5, 2], [1], 'x', [3.9, 4]]}", "0\n«234»5", "{}" },
-        { "{'buffer_size': 6, 'selection': [], 'zoom_level': 0, 'settings': 1, 'regions': {'a': {'regions': [[1, 2]]},"
+        { "{'buffer_size': 6, 'selection': [], 'zoom_level': 0, 'translation.y': 1e999, 'settings': 1, 'regions': "
+          "{'a': {'regions': [[1, 2]]},"
           " 'b': 3, 'c': {'regions': [[-1, 9]], 'flags': 16, 'icon': 'dot'}}}",
           "|0\n2345", "{'c': {'regions': [[0, 6]], 'flags': 16, 'icon': 'dot'}}" },
     };
@@ -267,6 +272,7 @@ TEST_F(View, TakesFromASessionOnlyWhatFitsTheText)
         EXPECT_EQ(f.marked(), c.text);
         EXPECT_EQ(session()->values["regions"], parsed(c.regions));
         EXPECT_EQ(f.view->zoomLevel(), 1);
+        EXPECT_EQ(f.view->translation(), point());
     }
 }
 
