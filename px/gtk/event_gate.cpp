@@ -1,5 +1,6 @@
 #include "px/gtk/event_gate.h"
 
+#include "px/gtk/click_count.h"
 #include "px/gtk/early_keys.h"
 #include "px/input_client.h"
 #include "px/main_queue.h"
@@ -78,6 +79,8 @@ bool is_input(const GdkEvent& event)
 
 void deliver_to_gtk(GdkEvent* event)
 {
+    if (event->type == GDK_BUTTON_PRESS && !count_press(event->button))
+        return;
     if (is_input(*event))
     {
         paint_overdue_frame();

@@ -1,5 +1,6 @@
 #include "px/gtk/window_pointer.h"
 
+#include "px/gtk/click_count.h"
 #include "px/gtk/input_method.h"
 #include "px/gtk/key_translation.h"
 #include "px/gtk/window_cursor.h"
@@ -14,17 +15,6 @@ constexpr float steps_per_notch = 3;
 constexpr float touchpad_pixels_per_unit = 50;
 
 bool g_mouse_captured = false;
-
-struct click
-{
-    const px_window_t* window = nullptr; // only compared; null for one that has taken away what it had hit
-    unsigned button = 0;
-    uint32_t time = 0;
-    point position;
-    int count = 0;
-};
-
-click g_last_click;
 
 // The pointer is at the middle of its pixel.
 point pixel_centre(double x, double y)
@@ -105,13 +95,11 @@ bool window_pointer::on_button(const GdkEventButton& event)
 
     last_mouse = pixel_centre(event.x, event.y);
     window->cursor->pointer_is_over();
-    const auto action = pressed ? count_click(event) : px_button_action_t::released;
-    if (!action)
-        return true;
     if (pressed && window->input->is_composing())
         window->input->discard_composition();
+    const px_button_action_t action = pressed ? px_button_action_t(get_click_count()) : px_button_action_t::released;
     return deliver_event(window, { .type = px_event_type::mouse_button,
-                                   .mouse_button = { last_mouse.x, last_mouse.y, button, *action,
+                                   .mouse_button = { last_mouse.x, last_mouse.y, button, action,
                                                      translate_modifiers(event.state) | held } });
 }
 
@@ -191,31 +179,6 @@ uint32_t window_pointer::held_buttons(unsigned state) const
     return (state & GDK_BUTTON1_MASK ? px_modifier_of(px_button_t::left) : 0) |
            (state & GDK_BUTTON2_MASK ? px_modifier_of(px_button_t::middle) : 0) |
            (state & GDK_BUTTON3_MASK ? px_modifier_of(px_button_t::right) : 0) | held_side_buttons;
-}
-
-std::optional<px_button_action_t> window_pointer::count_click(const GdkEventButton& event) const
-{
-    int max_time = 0, max_distance = 0;
-    g_object_get(gtk_widget_get_settings(window->view), "gtk-double-click-time", &max_time, "gtk-double-click-distance",
-                 &max_distance, nullptr);
-    const point position{ event.x_root, event.y_root };
-    const click last = std::exchange(g_last_click, { window, event.button, event.time, position, 1 });
-    const point moved = position - last.position;
-    const bool continues = event.button == last.button && event.time - last.time <= uint32_t(max_time) &&
-                           std::abs(moved.x) <= max_distance && std::abs(moved.y) <= max_distance;
-    if (continues && !last.window)
-    {
-        g_last_click.window = nullptr;
-        return std::nullopt;
-    }
-    if (continues && last.window == window)
-        g_last_click.count += last.count;
-    return g_last_click.count <= 3 ? px_button_action_t(g_last_click.count) : px_button_action_t::single_click;
-}
-
-void px_drop_further_clicks()
-{
-    g_last_click.window = nullptr;
 }
 
 // X11 keeps the pointer with a window from a press to its release, so there is nothing to ask it for.

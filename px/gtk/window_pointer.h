@@ -23,8 +23,6 @@ private:
 
     bool is_inside(double x, double y) const;
     uint32_t held_buttons(unsigned state) const;
-    // Nothing for one that is to be dropped.
-    std::optional<px_button_action_t> count_click(const GdkEventButton& event) const;
 
     px_window_t* const window;
 

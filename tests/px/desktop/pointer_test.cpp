@@ -1,3 +1,4 @@
+#include "px/gtk/event_gate.h"
 #include "px/gtk/native_window.h"
 #include "tests/px/desktop/recording_window.h"
 
@@ -53,7 +54,7 @@ protected:
         gdk_event_set_device(event.get(),
                              gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
         fill(*event);
-        gtk_main_do_event(event.get());
+        deliver_to_gtk(event.get());
     }
 
     std::optional<recording_window> window;
@@ -132,6 +133,16 @@ TEST_F(Pointer, ClicksAreCountedUpToThree)
     EXPECT_EQ(buttons(4).size(), 4u) << "GDK's own event for a double click is dropped";
     EXPECT_EQ(buttons(4).at(2).action, px_button_action_t::double_click);
     gtk_settings_reset_property(gtk_settings_get_default(), "gtk-double-click-time");
+
+    recording_window opened;
+    opened.show();
+    for (const uint32_t time : { 15000, 15100, 15500 })
+        send(GDK_BUTTON_PRESS, [&](GdkEvent& e) {
+            std::tie(e.button.button, e.button.time) = std::tuple(1u, time);
+            if (time > 15000)
+                g_set_object(&e.any.window, gtk_widget_get_window(opened.get()->view));
+        });
+    EXPECT_EQ(opened.events_of(px_event_type::mouse_button).size(), 1u) << "the second click is not for a new window";
 }
 
 TEST_F(Pointer, VelocityIsTheMeanOfTheLastFiveMovements)
@@ -188,7 +199,7 @@ TEST_F(Pointer, ADragIsCancelledWhenItsReleaseWillGoElsewhere)
     GtkWidget* thief = GTK_WIDGET(toplevel_of(other));
     GdkSeat* seat = gdk_display_get_default_seat(gdk_display_get_default());
 
-    press_left_at(10, 10);
+    press_left_at(40, 40);
     px_capture_mouse(*window);
     gtk_grab_add(thief);
     EXPECT_TRUE(window->wait_for(px_event_type::drag_cancelled));
