@@ -373,11 +373,11 @@ TEST_F(TextSheet, TakesAnAnswerAlsoForWhatAProgramGoesOnToWrite)
     come_back_twice();
 
     s->get_buffer().addPreSaveCallback(&f, write_on);
-    f.dialogs.answers = { "ok" };
+    f.dialogs.answers = { "ok", "ok" };
     EXPECT_TRUE(s->save(nullptr));
     EXPECT_EQ(f.files.read("log"), "my one\n");
-    EXPECT_THAT(f.dialogs.shown,
-                ElementsAre(HasSubstr("reload it?"), HasSubstr("overwrite it?"), HasSubstr("overwrite it?")));
+    EXPECT_THAT(f.dialogs.shown, ElementsAre(HasSubstr("reload it?"), HasSubstr("overwrite it?"),
+                                             HasSubstr("overwrite it?"), HasSubstr("overwrite it?")));
 }
 
 TEST_F(TextSheet, FollowsAFormatterWhileItHasTheFocus)

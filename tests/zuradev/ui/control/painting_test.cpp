@@ -77,7 +77,7 @@ struct endless_source final : BufferSource
     }
     bool holdsUnreadBytes() const override { return false; }
     void noteUnreadBytes(bool) override {}
-    bool noteChange() override { return false; }
+    ForeignChange noteChange() override { return ForeignChange::None; }
     void forgetRead() override {}
     std::string newFolder() const override { return {}; }
     bool isGone() const override { return false; }

@@ -42,9 +42,15 @@ public:
     // would destroy. The note goes with the text where that is restored.
     virtual bool holdsUnreadBytes() const = 0;
     virtual void noteUnreadBytes(bool held) = 0;
-    // True when somebody else has written to it since the buffer last read or saved it. The caller then asks the user
-    // whether a save may destroy that, too, and so it counts as asked about.
-    virtual bool noteChange() = 0;
+    // What somebody else has done to it since the buffer last read or saved it. The caller asks the user about that, so
+    // it counts as noted from now on.
+    enum class ForeignChange
+    {
+        None,
+        Noted,
+        New,
+    };
+    virtual ForeignChange noteChange() = 0;
     // Where a save would go when that is another folder than at the last read or save, since a link has changed. Empty
     // otherwise.
     virtual std::string newFolder() const = 0;

@@ -52,11 +52,14 @@ void FileBufferSource::beginRead(TextBuffer* buffer, std::shared_ptr<ReadData> r
     });
 }
 
-bool FileBufferSource::noteChange()
+BufferSource::ForeignChange FileBufferSource::noteChange()
 {
     const std::optional<file_info> present = examineFile(toUtf8(path));
+    const bool isNoted = record.isPassedOver(present);
     record.passedOver = record.isOutdatedBy(present) ? present : std::nullopt;
-    return record.passedOver.has_value();
+    if (!record.passedOver)
+        return ForeignChange::None;
+    return isNoted ? ForeignChange::Noted : ForeignChange::New;
 }
 
 std::string FileBufferSource::newFolder() const

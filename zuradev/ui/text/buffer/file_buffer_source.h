@@ -32,7 +32,7 @@ public:
 
     bool holdsUnreadBytes() const override { return record.holdsUnreadBytes; }
     void noteUnreadBytes(bool held = true) override { record.holdsUnreadBytes = held; }
-    bool noteChange() override;
+    ForeignChange noteChange() override;
     std::string newFolder() const override;
     bool isGone() const override;
     void forgetRead() override { record.passedOver = std::exchange(record.file, std::nullopt); }

@@ -37,11 +37,20 @@ bool mayWriteThere(BufferSource& source)
 // Whether the save may destroy what somebody else has written.
 bool mayReplaceContents(BufferSource& source)
 {
-    if (!source.noteChange())
+    using enum BufferSource::ForeignChange;
+    const auto agrees = [&] {
+        return userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
+    };
+    if (source.noteChange() == None)
         return true;
-    const bool agrees = userAgrees(source, "\n\nHas changed on disk.\nDo you want to overwrite it?", "Overwrite");
-    source.noteChange(); // the answer holds for what has come since, too
-    return agrees;
+    bool mayReplace = agrees();
+    // What has come during the question is asked about too. But a log never ends, so the second answer holds.
+    if (source.noteChange() == New && mayReplace)
+    {
+        mayReplace = agrees();
+        source.noteChange();
+    }
+    return mayReplace;
 }
 
 // Whether it may also destroy what only the source holds.

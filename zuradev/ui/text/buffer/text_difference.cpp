@@ -223,11 +223,36 @@ private:
         return first == last ? wstring_view() : wstring_view(pieces[first].text.data(), pieces[last - 1].text.end());
     }
 
-    // Both stand here. What they begin and end with alike stays.
+    // Both stand here, and may begin with empty lines. Each of these is compared by itself, so that a caret in one
+    // stays there when the blanks around it change.
     void replace(wstring_view a, wstring_view b)
     {
-        const wstring_view whole = b;
+        int64_t from = oldAt, to = freshAt;
+        wchar_t before = i > 0 ? old[i - 1].text.back() : L'\n';
+        const auto endOfEmptyLine = [](wstring_view text) {
+            const size_t end = text.find_first_not_of(L" \t");
+            return end != text.npos && text[end] == '\n' ? end : text.npos;
+        };
+        while (true)
+        {
+            const size_t oldEnd = endOfEmptyLine(a), freshEnd = endOfEmptyLine(b);
+            if (oldEnd == a.npos || freshEnd == b.npos)
+                return replaceOnce(a, b, from, to, before);
+            replaceOnce(a.substr(0, oldEnd), b.substr(0, freshEnd), from, to, before);
+            a.remove_prefix(oldEnd + 1);
+            b.remove_prefix(freshEnd + 1);
+            from += int64_t(oldEnd) + 1;
+            to += int64_t(freshEnd) + 1;
+            before = '\n';
+        }
+    }
+
+    // What both begin and end with alike stays.
+    void replaceOnce(wstring_view a, wstring_view b, int64_t from, int64_t to, wchar_t before)
+    {
         const size_t start = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+        if (start > 0)
+            before = a[start - 1];
         a.remove_prefix(start);
         b.remove_prefix(start);
         const size_t end = size_t(std::mismatch(a.rbegin(), a.rend(), b.rbegin(), b.rend()).first - a.rbegin());
@@ -235,9 +260,11 @@ private:
         b.remove_suffix(end);
         if (a.empty() && b.empty())
             return;
-        const int64_t from = oldAt + int64_t(start), to = freshAt + int64_t(start);
-        const size_t kept = std::min(a.size(), b.size()), place = start + kept;
-        const wchar_t before = place > 0 ? whole[place - 1] : i > 0 ? old[i - 1].text.back() : L'\n';
+        from += int64_t(start);
+        to += int64_t(start);
+        const size_t kept = std::min(a.size(), b.size());
+        if (kept > 0)
+            before = b[kept - 1];
         const size_t joined =
             blanks.find(before) != blanks.npos ? b.size() : std::min(b.find_first_of(blanks, kept), b.size());
         out.push_back({ { from, from + std::ssize(a) },

@@ -219,7 +219,7 @@ TEST_F(Files, AFormatterThatIsQuickerThanTheEndOfTheSaveIsNoticed)
     });
     EXPECT_TRUE(buffer->save());
     formatter.join();
-    EXPECT_TRUE(buffer->source()->noteChange());
+    EXPECT_EQ(buffer->source()->noteChange(), BufferSource::ForeignChange::New);
 }
 
 TEST_F(Files, OnlyWhatBelongsToTheAdministratorIsSavedAsOne)

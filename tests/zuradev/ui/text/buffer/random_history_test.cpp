@@ -104,7 +104,7 @@ struct MemorySource : FileBufferSource
     };
 
     MemorySource() : FileBufferSource(L"/no/such/file", FileEncoding::Undefined) {}
-    bool noteChange() override { return false; }
+    ForeignChange noteChange() override { return ForeignChange::None; }
     std::unique_ptr<OutStream> write() override { return std::make_unique<Sink>(); }
 };
 

@@ -128,7 +128,7 @@ TEST_F(Reloads, AReloadOfAFileThatIsWrittenAnewMeanwhileIsPutOffOnce)
         return toUtf8(buffer->str());
     };
     EXPECT_EQ(reloadDuring(fresh), old);
-    EXPECT_TRUE(buffer->source()->noteChange());
+    EXPECT_EQ(buffer->source()->noteChange(), BufferSource::ForeignChange::New);
     // Some files are written all the time.
     EXPECT_EQ(reloadDuring(fresh), "o");
 }
@@ -231,6 +231,7 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         { "f(a,b)\nx=1\n", "f(a, b)\nx = 1\n", { 4, 8 }, { 4, 9 }, 4, 5 },
         { "f();g()\n", "f();\n  g()\n", { 4 }, { 4 }, 3, 3 },
         { "g()\nf()", "g();\nf();\n", { 3, 7 }, { 4, 9 }, 3, 4 },
+        { " f()\n \n g()\n", "  f()\n\n  g()\n", { 6 }, { 6 }, 8, 9 }, // in the empty line
     };
     for (auto& c : cases)
     {
