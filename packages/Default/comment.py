@@ -122,9 +122,11 @@ class BlockComments:
 
     def toggle(self, region, pairs):
         text = self.view.substr(region)
-        region = without_blanks_around(region.begin(), text)
-        if region.size() and (removal := self.remove_around(region, pairs)):
+        content = without_blanks_around(region.begin(), text)
+        if content.size() and (removal := self.remove_around(content, pairs)):
             return removal
+        if "\n" in text:
+            region = content
         start, end = pairs[0]
         if end.strip() in text or self.ends_within(region):
             corvane.status_message("A block comment cannot hold another")

@@ -105,6 +105,8 @@ def test_comment(window):
         ("f(»a«, |);", *block, "f(/*»a«*/, /*|*/);"),
         ("f(/*«a»*/, /*|*/);", *block, "f(«a», |);"),
         ("«/*a*/ »b", *block, "«a »b"),
+        ("«/* a */»b", *block, "« a »b"),
+        ("« a »b", *block, "/*« a »*/b"),
         ("/*a*//* /* |b|\n*/", *block, "/*a*/ /* |b|\n"),
         ('"/*", «a», "*/"', *block, '"/*", /*«a»*/, "*/"'),
         ("«a /*b*/ c»", *block, "«a /*b*/ c»"),
@@ -137,7 +139,7 @@ def test_comment_in_a_language_without_line_comments(window):
         ("«\t/* a;\n\tb; */\n»c;", "comment", "«\ta;\n\tb;\n»c;"),
         ("«\n»a;", "comment", "/* « */\n»a;"),
         ("/* « */\n»a;", "comment", "«\n»a;"),
-        ("a;« b »c;", "comment", "a;« /* b */ »c;"),
+        ("a;« b »c;", "comment", "a;/* « b » */c;"),
         # The other one would end the new one too early.
         ("a;| /* b\n*/ c;", "comment", "a;| /* b\n*/ c;"),
         (" " * 2500 + "a|;" + " " * 2500, "comment", " " * 2500 + "/* a|; */" + " " * 2500),
