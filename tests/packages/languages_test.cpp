@@ -10,6 +10,7 @@
 #include "zuradev/ui/text/editing/indent_lines.h"
 #include "zuradev/ui/text/editing/selection_expansion.h"
 #include "zuradev/ui/text/editing/tags.h"
+#include "zuradev/ui/text/editing/typing.h"
 #include "zuradev/ui/text/lexer/lexer.h"
 #include "zuradev/ui/text/scope/completion_loader.h"
 #include "zuradev/ui/text/scope/meta_info.h"
@@ -195,6 +196,23 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
         { "a.c", "{\n\tif (a)\n\t\tc(\"(\");\n\telse\n\t\td(); // (\n\te();\n}\n" },
         { "a.js", "if (a)\n\t// b\n\n\t/* c */ // d\n\te();\nelse // f\n\t/* g */ h();\ni();\n" },
         { "a.php", "<?php\nforeach ($a as $b)\n\t# c\n\td();\ne();\n" },
+        // What follows a statement without braces stands level with the outermost condition.
+        { "a.cpp", "{\n\tfor (auto a : b)\n\t\tif (a) {\n\t\t\tb();\n\t\t}\n\td();\n}\n" },
+        { "a.cpp", "{\n\tif (b)\n\t\treturn {\n\t\t\t1,\n\t\t};\n\td();\n}\n" },
+        { "a.cpp", "{\n\twhile (a)\n\t\tif (b)\n\t\t\tx();\n\td();\n}\n" },
+        { "a.cpp", "{\n\twhile (a)\n\t\tif (b &&\n\t\t\tc) {\n\t\t\td();\n\t\t} else if (e) {\n\t\t\tf();\n\t\t}\n"
+                   "\t\telse {\n\t\t}\n\tg();\n}\n" },
+        { "a.cpp", "{\n\tif (b)\n\t\tif (c)\n\t\t\td();\n\t\telse if (e)\n\t\t\tf();\n\t\telse\n\t\t\tg();\n"
+                   "\t// h\n\telse\n\t\ti();\n\tj();\n}\n" },
+        { "a.cpp", "{\n\tfor (;;)\n\t\tif (a &&\n\t\t\tb)\n\t\t{\n\t\t\tc();\n\t\t}\n\tif (a &&\n\t\tb)\n\t\tc();\n"
+                   "\td();\n}\n" },
+        { "a.cpp", "{\n\tif (a)\n\t\tfor (;;)\n\t\t\tb();\n\telse\n\t\tdo {\n\t\t\tc();\n\t\t} while (d);\n\te();\n"
+                   "}\n" },
+        { "a.cpp", "switch (a) {\ncase 1:\n\tif (b)\n\t\tfor (;;)\n\t\t\tc();\ncase 2: {\n\tif (d)\n\t\te = [] {\n"
+                   "\t\t\tf();\n\t\t};\n}\n\tg();\n}\n" },
+        { "a.js", "{\n\tfor (a of b)\n\t\tif (a)\n\t\t\tc(function() {\n\t\t\t\td();\n\t\t\t}).e({\n\t\t\t\tf: 1\n"
+                  "\t\t\t});\n\t\telse\n\t\t\tg();\n\th();\n}\n" },
+        { "a.php", "<?php\nforeach ($a as $b)\n\tif ($b) {\n\t\tc();\n\t} elseif ($d) {\n\t\te();\n\t}\nf();\n" },
         { "a.json", "{\n\t\"a\": [\n\t\t\"[\",\n\t\t{}\n\t]\n}\n" },
         { "a.css", "@media print {\n\ta {\n\t\ttop: 0;\n\t}\n}\n" },
         { "a.xml", "<!-- <a> -->\n<b> <!-- <c> -->\n\td <!-- <e> -->\n\tf\n</b> <!-- g -->\n" },
@@ -214,6 +232,11 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
         view_fixture f = open(file, without_indentation(text));
         reindent(f.view, false, false);
         EXPECT_EQ(f.text(), text);
+
+        view_fixture typed = open(file, "|");
+        for (char c : without_indentation(text))
+            insertAndDecodeCharacters(typed.view, std::wstring(1, c));
+        EXPECT_EQ(typed.text(), text);
     }
 }
 

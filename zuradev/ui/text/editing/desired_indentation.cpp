@@ -14,8 +14,8 @@ constexpr int bracketDistance = 1000;
 constexpr int blockDistance = 10'000;
 // How many lines of a comment or a string are passed over to find where it began.
 constexpr int literalDistance = 1000;
-// How many lines of comments may stand between a condition and its statement.
-constexpr int commentDistance = 20;
+// How many conditions, branches and blocks may lie between the end of a statement and its beginning.
+constexpr int statementDistance = 100;
 
 struct Line
 {
@@ -26,6 +26,17 @@ struct Line
 
     std::wstring indentation() const { return extractLeadingWhiteSpace(text).str(); }
     bool isBlank() const { return std::ranges::all_of(text, isTabOrSpace); }
+
+    // Behind the brace that ends a block.
+    bool beginsWith(std::wstring_view word) const
+    {
+        const size_t start = std::min(text.find_first_not_of(L"\t }"), text.size());
+        const size_t end = start + word.size();
+        return text.compare(start, word.size(), word) == 0 &&
+               (end == text.size() || !(std::iswalnum(text[end]) || text[end] == '_'));
+    }
+    bool isElse() const { return beginsWith(L"else") || beginsWith(L"elseif"); }
+    bool isIf() const { return beginsWith(L"if") || beginsWith(L"else if") || beginsWith(L"elseif"); }
 
     SelectionRegion region;
     std::wstring text;
@@ -85,38 +96,74 @@ bool isComment(const SP<TextBufferView>& view, const Line& line)
     return true;
 }
 
-// The last line of a condition without braces, or the like, if its only statement comes next.
-std::optional<Line> conditionAbove(const SP<TextBufferView>& view, int64_t lineStart, unsigned kinds)
+std::optional<Line> codeAbove(const SP<TextBufferView>& view, int64_t lineStart)
 {
     std::optional<Line> above = lineAbove(view, lineStart);
-    for (int i = 0; i < commentDistance && above && isComment(view, *above); ++i)
+    while (above && isComment(view, *above))
         above = lineAbove(view, above->region.a);
-    if (!above)
-        return std::nullopt;
+    return above;
+}
 
-    const Line opener = Statement(view, *above, kinds).first;
+// Whether it is a condition without braces, or the like, whose only statement comes next.
+bool isCondition(const SP<TextBufferView>& view, const Statement& statement, const Line& last)
+{
     AutoIndent& rules = view->buffer()->indentRules();
-    int64_t unmatched = 0;
-    const bool isCondition =
-        rules.increaseNextLineIndent(opener.text, opener.scope) && !rules.increaseIndent(opener.text, opener.scope) &&
-        view->buffer()->countBracketsInCode({ opener.region.a, above->region.b }, kinds, &unmatched) <= 0;
-    return isCondition ? above : std::nullopt;
+    const std::wstring text = view->buffer()->substr({ statement.first.region.a, last.region.b });
+    return statement.depth <= 0 && rules.increaseNextLineIndent(text, last.scope) &&
+           !rules.increaseIndent(last.text, last.scope);
+}
+
+// From the brace above that the line closes to behind the closing one.
+SelectionRegion closedBlock(const SP<TextBufferView>& view, const Line& line)
+{
+    TextBuffer& buffer = *view->buffer();
+    const size_t start = line.indentation().size();
+    int64_t closing = line.region.a + int64_t(start);
+    if (line.text[start] != '}' && buffer.countBracketsInCode(line.region, Braces, &closing) >= 0)
+        return {};
+    return buffer.extractBrackets(closing + 1, Braces, blockDistance);
 }
 
 // Whether the line ends a block such as that of "case 1: { ... }". The label itself goes on after it.
 bool closesBlockOfLabel(const SP<TextBufferView>& view, const Line& line)
 {
     TextBuffer& buffer = *view->buffer();
-    const size_t start = line.indentation().size();
-    if (line.text[start] != '}')
-        return false;
-    const SelectionRegion block = buffer.extractBrackets(line.region.a + int64_t(start) + 1, Braces, blockDistance);
+    const SelectionRegion block = closedBlock(view, line);
     if (block.empty())
         return false;
     const Line opener(view, block.begin());
     const std::wstring label = buffer.substr({ opener.region.a, block.begin() });
     AutoIndent& rules = buffer.indentRules();
     return rules.increaseIndent(label, opener.scope) && rules.decreaseIndent(label, opener.scope);
+}
+
+// Goes up from the last line of a statement through all that ends with it. Finds the outermost condition without
+// braces or, for an "else" that comes next, the "if" to which that belongs.
+std::optional<Line> conditionEndingWith(const SP<TextBufferView>& view, Line line, unsigned kinds, bool forElse)
+{
+    std::optional<Line> outermost;
+    int branches = 0; // whose "if" is still to come
+    for (int i = 0; i < statementDistance; ++i)
+    {
+        line = Statement(view, line, kinds).first;
+        if (forElse && line.isIf() && branches-- == 0)
+            return line;
+        branches += line.isElse();
+
+        const SelectionRegion block = closedBlock(view, line);
+        const auto above = block.empty() ? codeAbove(view, line.region.a) : Line(view, block.begin());
+        if (!above)
+            break;
+        if (block.empty() && !line.isElse())
+        {
+            const Statement condition(view, *above, kinds);
+            if (!isCondition(view, condition, *above))
+                break;
+            outermost = condition.first;
+        }
+        line = *above;
+    }
+    return forElse ? std::nullopt : outermost;
 }
 
 std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line, unsigned kinds)
@@ -126,13 +173,14 @@ std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previo
     const Statement statement(view, previous, kinds);
     const Line& base = statement.first;
 
-    const bool opensBlock = rules.increaseIndent(previous.text, previous.scope) || closesBlockOfLabel(view, previous);
+    const bool opensBlock = rules.increaseIndent(previous.text, previous.scope) || closesBlockOfLabel(view, base);
     const bool closesBlock = rules.decreaseIndent(line.text, line.scope);
-    const bool continues = statement.depth > 0 || rules.increaseNextLineIndent(base.text, base.scope);
+    const bool continues = statement.depth > 0 || isCondition(view, statement, previous);
 
     std::wstring indentation = base.indentation();
-    if (!opensBlock && !continues && conditionAbove(view, base.region.a, kinds))
-        removeOneIndentLevel(indentation, options.tabSize);
+    if (!opensBlock && !continues && !isComment(view, previous))
+        if (const auto condition = conditionEndingWith(view, previous, kinds, line.isElse() && !closesBlock))
+            indentation = condition->indentation();
 
     if (opensBlock && !closesBlock)
         indentation += '\t';
@@ -163,9 +211,9 @@ std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
 
     const unsigned kinds = (rules.indentBracketsParen(line.scope) ? Parentheses : 0u) |
                            (rules.indentBracketsSquare(line.scope) ? SquareBrackets : 0u);
-    std::optional<Line> previous = conditionAbove(view, line.region.a, kinds);
-    if (!previous)
-        previous = lineAbove(view, line.region.a);
+    // What follows a comment stands level with it, except for what belongs to the condition before it.
+    const bool belongsToCondition = line.isElse() || rules.disableIncreaseNextLineIndent(line.text, line.scope);
+    const auto previous = (belongsToCondition ? codeAbove : lineAbove)(view, line.region.a);
     return previous ? indentationAfter(view, *previous, line, kinds) : L"";
 }
 
