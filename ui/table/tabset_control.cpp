@@ -191,8 +191,12 @@ bool tabset_control::handle_event(const px_event_t* event)
             select_tab((selected_tab + steps % count + 2 * count) % count, 0);
         return true;
     }
-    if (event->type == px_event_type::mouse_button && event->mouse_button.button == px_button_t::left &&
-        event->mouse_button.action == px_button_action_t::double_click && has_source() && handler_)
+    if (event->type != px_event_type::mouse_button || event->mouse_button.button != px_button_t::left)
+        return false;
+    const px_button_action_t action = event->mouse_button.action;
+    if (action == px_button_action_t::single_click)
+        clicked_beside_tabs = true;
+    else if (action == px_button_action_t::double_click && clicked_beside_tabs && has_source() && handler_)
         handler_->on_new_tab();
     return false;
 }
@@ -246,6 +250,7 @@ void tabset_control::rows_erased(int first, int count, bool animate)
 {
     if (count < 1 || ignoring_source)
         return;
+    clicked_beside_tabs = false;
     begin_update();
     const std::vector<tab_entry> erased(tabs.begin() + first, tabs.begin() + first + count);
     tabs.erase(tabs.begin() + first, tabs.begin() + first + count);

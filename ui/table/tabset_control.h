@@ -148,6 +148,9 @@ private:
     SP<tab_control> saved_selection;             // while a drag is over the strip
     bool ignoring_source = false;
 
+    // By a single click, if no tab has gone since. A double click that has closed the last tab ends there too.
+    bool clicked_beside_tabs = false;
+
     double tab_width = 180;
     double tab_min_width = 40;
     double tab_height = 28;

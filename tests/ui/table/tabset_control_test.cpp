@@ -92,6 +92,7 @@ TEST_F(Tabs, AnswerTheMouse)
     s.shown.click(tab(2));
     s.shown.drag(tab(2), tab(2) + point{ 3, 0 });
     s.shown.click(tab(1), px_button_t::left, 1, px_modifier_control);
+    s.shown.click(tab(4));
     s.shown.click(tab(4), px_button_t::left, 2);
     s.shown.scroll(tab(0), { 0, 1 });
     s.tabs->set_mouse_wheel_switch(true);
@@ -115,6 +116,19 @@ TEST_F(Tabs, AnswerTheMouse)
     drain_main_queue();
     EXPECT_EQ(s.tabs->children().size(), 2u);
     EXPECT_EQ(s.tabs->get_tab(0)->bounds(), rect({ 0, 0, 100, 28 }));
+}
+
+TEST_F(Tabs, ADoubleClickThatClosesTheLastMakesNoNewOne)
+{
+    strip s("a b", { 50, 100 });
+    s.shown.click(tab(4)); // some time before
+    s.tabs->get_tab(1)->get_close_button()->click(0);
+    EXPECT_TRUE(s.shown.finish_animations());
+    s.shown.click(tab(1), px_button_t::left, 2);
+    EXPECT_EQ(s.take_heard(), "");
+    s.shown.click(tab(1));
+    s.shown.click(tab(1), px_button_t::left, 2);
+    EXPECT_EQ(s.take_heard(), "new");
 }
 
 TEST_F(Tabs, TooManyOfThemStandAroundTheSelectedOne)
