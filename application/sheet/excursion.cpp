@@ -24,9 +24,18 @@ SelectionSet excursion::within_text(SelectionSet regions) const
     return regions;
 }
 
+// Folding would move a selection out of these folds. The one at the start was not inside them.
+void excursion::restore_selection_and_folds()
+{
+    view_->autoSelectionSet() = within_text(selection);
+    view_->fold(std::exchange(opened, {}));
+}
+
 void excursion::visit(SelectionRegion place)
 {
+    restore_selection_and_folds();
     view_->autoSelectionSet() = within_text(SelectionSet(place));
+    view_->unfold(place, &opened);
     translateViewToShowPointAtCenter(view_, view_->selectionSet().front().begin());
     view_->buffer()->notifySelectionModified();
 }
@@ -46,7 +55,7 @@ void excursion::go_back()
 {
     if (view_->selectionSet() == selection && view_->translation() == translation)
         return;
-    view_->autoSelectionSet() = within_text(selection);
+    restore_selection_and_folds();
     view_->setTranslation({ translation.x, std::min(translation.y, view_->maximumTranslation().y) }, false);
     view_->buffer()->notifySelectionModified();
 }

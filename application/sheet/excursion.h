@@ -19,7 +19,7 @@ public:
     // Where the first selected region ended.
     int64_t starting_point() const;
 
-    // Selects the place, and puts it in the middle.
+    // Selects the place, and puts it in the middle. Folds that hide it are open until the next visit.
     void visit(SelectionRegion place);
     // Visits the place and ends the excursion there. One soft undo leads back to the start.
     void stay_at(SelectionRegion place);
@@ -28,8 +28,10 @@ public:
 
 private:
     SelectionSet within_text(SelectionSet regions) const;
+    void restore_selection_and_folds();
 
     const SP<TextBufferView> view_;
     const SelectionSet selection;
     const point translation;
+    std::vector<SelectionRegion> opened; // the folds that the last visit has opened
 };

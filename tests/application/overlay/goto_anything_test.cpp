@@ -245,6 +245,31 @@ TEST_F(GotoAnything, EscapeAndAnotherListBringBackTheScrollPosition)
     EXPECT_THAT(f.rows(), ElementsAre("[long]"));
 }
 
+TEST_F(GotoAnything, OpensAFoldForGoodOnlyWhereItEnds)
+{
+    overlay_fixture f;
+    const SP<TextBufferView> view = f.open("long", std::string(500, '\n'))->get_view();
+    const SelectionRegion around_4 = { 2, 5 }, around_40 = { 30, 45 };
+    view->fold({ around_4, around_40 });
+    const SelectionSet folds = view->foldedRegions();
+
+    f.shown.key("ctrl+g");
+    for (const char* digit : { "4", "0", "0" })
+    {
+        f.shown.type(digit);
+        EXPECT_EQ(view->isFolded(around_4), f.rows()[0] != "[Line 4]");
+        EXPECT_EQ(view->isFolded(around_40), f.rows()[0] != "[Line 40]");
+    }
+    f.shown.key("backspace");
+    f.shown.key("escape");
+    EXPECT_EQ(view->foldedRegions(), folds);
+
+    f.shown.key("ctrl+g");
+    f.shown.type("40");
+    f.shown.key("enter");
+    EXPECT_EQ(view->foldedRegions(), SelectionSet(around_4));
+}
+
 TEST_F(GotoAnything, WaitsForADocumentThatIsBeingRead)
 {
     overlay_fixture f({ "C++" });
