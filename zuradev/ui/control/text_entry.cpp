@@ -51,9 +51,18 @@ void text_line_control::on_child_size_dirty(control*)
     request_layout_and_report(this);
 }
 
-bool text_line_control::calculate_cursor(point position, px_cursor_t* cursor)
+bool text_line_control::handle_message(ui_message message)
 {
-    return frame_content->calculate_cursor(position, cursor);
+    switch (message.type())
+    {
+    case ui_message_type::calculate_cursor:
+    case ui_message_type::sys_drag_query:
+    case ui_message_type::sys_drag_enter:
+    case ui_message_type::sys_drag_motion:
+    case ui_message_type::sys_drag_exit:
+    case ui_message_type::sys_drag_accept: return frame_content->handle_message(message);
+    default: return themed_container_control::handle_message(message);
+    }
 }
 
 command* text_line_control::find_command(const_substring name)

@@ -25,8 +25,8 @@ public:
     void on_layout() override;
     void on_child_size_dirty(control* child) override;
 
-    // The mouse need not hit the letters: all of the frame is the field.
-    bool calculate_cursor(point position, px_cursor_t* cursor) override;
+    // The mouse need not hit the letters: all of the frame is the field, also for what is dropped.
+    bool handle_message(ui_message message) override;
     command* find_command(const_substring name) override;
 
 private:

@@ -1,4 +1,6 @@
+#include "px/drag_and_drop.h"
 #include "tests/support/text_control_fixture.h"
+#include "ui/window/system_drop.h"
 #include "zuradev/ui/control/history_text_control.h"
 #include "zuradev/ui/control/text_entry.h"
 
@@ -104,7 +106,7 @@ TEST_F(Field, ShowsTheCaretOfALongEntryAndAllOfAShortOne)
     EXPECT_EQ(f.field->view->renderTranslation(), point{});
 }
 
-TEST_F(Field, TakesAClickAnywhereInItsFrame)
+TEST_F(Field, TakesAClickOrADropAnywhereInItsFrame)
 {
     field_window f(0);
     f.field->set_text("one two");
@@ -115,6 +117,14 @@ TEST_F(Field, TakesAClickAnywhereInItsFrame)
         EXPECT_EQ(f.shown->calculate_cursor(at), f.field->text_cursor()) << at;
         f.shown.click(at);
         EXPECT_EQ(f.marked(), "one |two") << at;
+
+        const std::unique_ptr<px_shared_data> data = px_create_shared_data();
+        data->set_string("and ");
+        system_drop drop;
+        EXPECT_EQ(drop.motion(f.frame.get(), at, data.get(), px_drag_copy), px_drag_copy) << at;
+        EXPECT_TRUE(drop.accept(at, data.get(), px_drag_copy)) << at;
+        EXPECT_EQ(f.marked(), "one «and »two") << at;
+        f.shown.key("delete");
         f.shown.key("end");
     }
 }
