@@ -12,6 +12,7 @@
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <climits>
 #include <map>
 #include <set>
 
@@ -35,7 +36,7 @@ std::string path_inside(const std::string& folder, const char* name)
 
 std::string nearest_existing_parent(const std::string& path)
 {
-    std::string parent = path;
+    std::string parent = path.substr(0, PATH_MAX); // none is longer, and a stranger's project may name any
     do
         parent = branch_path(parent).str();
     while (parent.size() > 1 && !directory_exists(parent.c_str()));

@@ -31,6 +31,7 @@ void add_labels(GtkWidget* item, const menu_line& line)
 {
     GtkWidget* caption = gtk_label_new_with_mnemonic(marked_caption(line.caption, line.item->mnemonic).c_str());
     gtk_label_set_xalign(GTK_LABEL(caption), 0);
+    gtk_label_set_single_line_mode(GTK_LABEL(caption), true); // a project may name a build by thousands of lines
     GtkWidget* row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, gap_before_keys);
     gtk_box_pack_start(GTK_BOX(row), caption, true, true, 0);
     gtk_container_add(GTK_CONTAINER(item), row);
