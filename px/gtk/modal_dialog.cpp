@@ -203,13 +203,17 @@ int modal_dialog::run()
 bool modal_dialog::is_typed_on(const GdkEventKey& key)
 {
     constexpr uint32_t pause_ms = 500;
+    static guint last_key = 0;
     if (key.is_modifier)
         return false;
     const bool is_letter = !is_shortcut(key) && g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
     const bool types = is_letter || key.time - g_last_typed < pause_ms;
-    if (types)
+    // Whoever presses Enter again and again wants to be heard.
+    const bool is_again = std::exchange(last_key, key.keyval) == key.keyval;
+    const bool insists = is_again && (key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_Escape);
+    if (types && !insists)
         g_last_typed = key.time;
-    return types && g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
+    return types && !is_shortcut(key) && g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
 }
 
 void modal_dialog::end_typing()

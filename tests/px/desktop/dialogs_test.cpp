@@ -454,11 +454,14 @@ TEST_F(Dialogs, KeysAnswerAQuestionUnlessTheyAreTypedOnInOneGo)
         // Whoever closes a text may know the answer before the question is there.
         { close, "a ctrl+q Return", answer::save },
         { close, "a ctrl+q Left Return", answer::cancel },
-        { close, "ctrl+q b space Return Tab Return alt+d sleep 0.6 key Escape", answer::cancel },
+        { close, "ctrl+q b space Return Tab Return sleep 0.6 key Escape", answer::cancel },
+        { close, "ctrl+q b alt+d", answer::dont_save },
         // Others come unexpected, in the middle of a word or behind a save. Their "Cancel" is no answer either.
         { reload, "a q Return space Escape sleep 0.6 key alt+r", answer::save },
         { reload, "a ctrl+q Right Return sleep 0.6 key Return", answer::cancel },
-        { reload, "a ctrl+q sleep 0.3 key Right sleep 0.3 key Return sleep 0.6 key Return", answer::cancel },
+        { reload, "a ctrl+q Escape sleep 0.3 key Escape sleep 0.3 key Escape", answer::cancel }, // insists
+        { reload, "a ctrl+q sleep 0.2 key Right sleep 0.2 key Right sleep 0.2 key Return sleep 0.6 key Return",
+          answer::cancel },
     };
     for (auto& c : cases)
     {
