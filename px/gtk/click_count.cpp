@@ -36,6 +36,12 @@ bool goes_on_with_last(const GdkEventButton& press)
 
 bool count_press(const GdkEventButton& press)
 {
+    // Most presses beside a menu only close it, and begin no double click.
+    if (GTK_IS_MENU_SHELL(gtk_grab_get_current()))
+    {
+        g_last = { .count = 1 };
+        return true;
+    }
     const XID window = gdk_x11_window_get_xid(gdk_window_get_toplevel(press.window));
     const bool goes_on = goes_on_with_last(press);
     // One that is dropped does not count, so that whoever clicks on and on is heard again soon.

@@ -206,6 +206,8 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
                    "\t// h\n\telse\n\t\ti();\n\tj();\n}\n" },
         { "a.cpp", "{\n\tfor (;;)\n\t\tif (a &&\n\t\t\tb)\n\t\t{\n\t\t\tc();\n\t\t}\n\tif (a &&\n\t\tb)\n\t\tc();\n"
                    "\td();\n}\n" },
+        { "a.cpp", "{\n\twhile (a)\n\t\tif (b)\n\t\t\tswitch (c)\n\t\t\t{\n\t\t\tcase 1:\n\t\t\t\td();\n\t\t\t}\n"
+                   "\te();\n}\n" },
         { "a.cpp", "{\n\tif (a)\n\t\tfor (;;)\n\t\t\tb();\n\telse\n\t\tdo {\n\t\t\tc();\n\t\t} while (d);\n\te();\n"
                    "}\n" },
         { "a.cpp", "switch (a) {\ncase 1:\n\tif (b)\n\t\tfor (;;)\n\t\t\tc();\ncase 2: {\n\tif (d)\n\t\te = [] {\n"

@@ -419,6 +419,20 @@ TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
     EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
 }
 
+TEST_F(Menu, TheClickThatClosesAPopUpBeginsNoDoubleClick)
+{
+    g_object_set(gtk_settings_get_default(), "gtk-double-click-time", 600'000, nullptr);
+    pop_up(file_items, [&] {
+        EXPECT_TRUE(menu_shows(file_lines));
+        xdotool(window->move_to(20, 20) + "click 1");
+    });
+    window->forget();
+    xdotool("click 1");
+    ASSERT_TRUE(window->wait_for(px_event_type::mouse_button));
+    EXPECT_EQ(window->events_of(px_event_type::mouse_button)[0].mouse_button.action, px_button_action_t::single_click);
+    gtk_settings_reset_property(gtk_settings_get_default(), "gtk-double-click-time");
+}
+
 TEST_F(Menu, APopUpShowsAnItemWithoutACommandAsARemark)
 {
     pop_up({ { "(No Suggestions)" }, { "" }, { "Go", "go" } }, [] {
