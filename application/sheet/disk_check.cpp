@@ -187,7 +187,8 @@ bool disk_check::respond(cause why, file_state file, const std::optional<file_in
     case file_response::none: break;
     case file_response::reload: reload(why, *now); break;
     case file_response::ask:
-        if (record.passedOver && is_same_writing(*record.passedOver, *now))
+        // While a question is open, whoever asks wants to hear of what has come since.
+        if (!px_is_dialog_open() && record.passedOver && is_same_writing(*record.passedOver, *now))
             record.passedOver = now;
         else if (why == cause::user_came)
             ask();

@@ -25,7 +25,8 @@ std::wstring gather(const TextToCompare& text, SelectionRegion stretch)
     return gathered;
 }
 
-// How much both texts begin with, in whole lines.
+// How much both texts begin with, in whole lines. Empty lines at its end are left to the comparison, since a formatter
+// may take some of them away.
 int64_t commonStart(const TextToCompare& old, const TextToCompare& fresh)
 {
     int64_t lines = 0;
@@ -33,7 +34,12 @@ int64_t commonStart(const TextToCompare& old, const TextToCompare& fresh)
     {
         const std::wstring a = old.substr({ at, at + pieceLength }), b = fresh.substr({ at, at + pieceLength });
         const size_t same = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
-        if (const size_t newline = wstring_view(a).substr(0, same).rfind('\n'); newline != a.npos)
+        const wstring_view common = wstring_view(a).substr(0, same);
+        const size_t word = common.find_last_not_of(blanks);
+        size_t newline = word != a.npos ? common.find('\n', word) : a.npos;
+        if (word != a.npos && newline == a.npos)
+            newline = common.rfind('\n', word);
+        if (newline != a.npos)
             lines = at + int64_t(newline) + 1;
         if (int64_t(same) < pieceLength)
             return lines;
@@ -69,7 +75,7 @@ int64_t commonEnd(const TextToCompare& old, const TextToCompare& fresh, int64_t 
 struct Piece
 {
     wstring_view text;
-    wstring_view key; // what tells it from others
+    wstring_view key; // what tells it from others: all but the blanks at its ends
 };
 using Pieces = std::vector<Piece>;
 
@@ -79,7 +85,8 @@ Pieces linesOf(wstring_view text)
     while (!text.empty())
     {
         const wstring_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
-        lines.push_back({ line, line });
+        const size_t start = std::min(line.find_first_not_of(blanks), line.size());
+        lines.push_back({ line, line.substr(start, line.find_last_not_of(blanks) + 1 - start) });
         text.remove_prefix(line.size());
     }
     return lines;
@@ -129,7 +136,7 @@ std::vector<CommonPiece> uniquePieces(const Pieces& old, const Pieces& fresh)
     std::vector<CommonPiece> unique;
     for (size_t i = 0; i < fresh.size(); ++i)
         if (const auto found = known.find(fresh[i].key);
-            found != known.end() && found->second.inOld == 1 && found->second.inFresh == 1)
+            found != known.end() && !found->first.empty() && found->second.inOld == 1 && found->second.inFresh == 1)
             unique.push_back({ found->second.index, i });
     return unique;
 }
@@ -157,8 +164,11 @@ std::vector<CommonPiece> longestAscending(const std::vector<CommonPiece>& pieces
 class Comparison
 {
 public:
-    Comparison(Pieces oldPieces, Pieces freshPieces, int64_t oldStart, int64_t freshStart, std::vector<TextChange>& out)
-        : old(std::move(oldPieces)), fresh(std::move(freshPieces)), oldAt(oldStart), freshAt(freshStart), out(out)
+    // The old pieces are part of a text that begins there.
+    Comparison(const wchar_t* oldText, Pieces oldPieces, Pieces freshPieces, int64_t oldStart, int64_t freshStart,
+               std::vector<TextChange>& out)
+        : oldText(oldText), old(std::move(oldPieces)), fresh(std::move(freshPieces)), oldAt(oldStart),
+          freshAt(freshStart), out(out)
     {}
 
     void compareLines()
@@ -166,7 +176,7 @@ public:
         run([this](size_t oldEnd, size_t freshEnd) {
             const wstring_view a = joined(old, i, oldEnd), b = joined(fresh, j, freshEnd);
             if (a.size() + b.size() <= longestInWords)
-                return Comparison(wordsOf(a), wordsOf(b), oldAt, freshAt, out).compareWords();
+                return Comparison(oldText, wordsOf(a), wordsOf(b), oldAt, freshAt, out).compareWords();
             while (i + 1 < oldEnd && j + 1 < freshEnd)
                 passPair();
             replace(joined(old, i, oldEnd), joined(fresh, j, freshEnd));
@@ -229,13 +239,16 @@ private:
     {
         int64_t from = oldAt, to = freshAt;
         wchar_t before = i > 0 ? old[i - 1].text.back() : L'\n';
-        const auto endOfEmptyLine = [](wstring_view text) {
-            const size_t end = text.find_first_not_of(L" \t");
-            return end != text.npos && text[end] == '\n' ? end : text.npos;
-        };
         while (true)
         {
             const size_t oldEnd = endOfEmptyLine(a), freshEnd = endOfEmptyLine(b);
+            if (oldEnd != a.npos && freshEnd == b.npos && before == '\n')
+            {
+                const wstring_view gone = a.substr(0, emptyLinesAtStart(a));
+                eraseEmptyLines(gone, from, to);
+                a.remove_prefix(gone.size());
+                from += std::ssize(gone);
+            }
             if (oldEnd == a.npos || freshEnd == b.npos)
                 return replaceOnce(a, b, from, to, before);
             replaceOnce(a.substr(0, oldEnd), b.substr(0, freshEnd), from, to, before);
@@ -245,6 +258,35 @@ private:
             to += int64_t(freshEnd) + 1;
             before = '\n';
         }
+    }
+
+    static size_t endOfEmptyLine(wstring_view text)
+    {
+        const size_t end = text.find_first_not_of(L" \t");
+        return end != text.npos && text[end] == '\n' ? end : text.npos;
+    }
+
+    static size_t emptyLinesAtStart(wstring_view text)
+    {
+        size_t length = 0;
+        for (size_t end = 0; (end = endOfEmptyLine(text.substr(length))) != text.npos;)
+            length += end + 1;
+        return length;
+    }
+
+    // Where an empty line above stays, they go with its line end in place of their own. So a caret in them comes to
+    // stand in that line, and not before the next statement.
+    void eraseEmptyLines(wstring_view lines, int64_t from, int64_t to)
+    {
+        const wstring_view above(oldText, size_t(lines.data() - oldText));
+        const size_t word = above.find_last_not_of(L" \t", above.size() - 2);
+        const bool isEmptyAbove = above.size() > 1 ? word == above.npos || above[word] == '\n' : above.size() == 1;
+        const bool isFree = out.empty() || (out.back().old.b < from && out.back().fresh.b < to);
+        const int64_t shift = isEmptyAbove && isFree ? 1 : 0;
+        out.push_back({ { from - shift, from - shift + std::ssize(lines) },
+                        { to - shift, to - shift },
+                        CompactCharacterBuffer(wstring_view(lines.data() - shift, lines.size())),
+                        0 });
     }
 
     // What both begin and end with alike stays.
@@ -273,6 +315,7 @@ private:
                         int64_t(joined - kept) });
     }
 
+    const wchar_t* const oldText;
     const Pieces old, fresh;
     size_t i = 0, j = 0;
     int64_t oldAt, freshAt;
@@ -294,7 +337,7 @@ std::vector<TextChange> compareTexts(const TextToCompare& old, const TextToCompa
     {
         const SelectionRegion a = stretchFrom(old, at), b = stretchFrom(fresh, at);
         const std::wstring oldText = gather(old, a), freshText = gather(fresh, b);
-        Comparison(linesOf(oldText), linesOf(freshText), a.a, b.a, changes).compareLines();
+        Comparison(oldText.data(), linesOf(oldText), linesOf(freshText), a.a, b.a, changes).compareLines();
     }
     return changes;
 }

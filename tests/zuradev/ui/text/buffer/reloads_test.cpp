@@ -232,6 +232,9 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         { "f();g()\n", "f();\n  g()\n", { 4 }, { 4 }, 3, 3 },
         { "g()\nf()", "g();\nf();\n", { 3, 7 }, { 4, 9 }, 3, 4 },
         { " f()\n \n g()\n", "  f()\n\n  g()\n", { 6 }, { 6 }, 8, 9 }, // in the empty line
+        { "f()\n\n \n\ng()\n", "f()\n\ng()\n", { 4, 6, 7 }, { 4 }, 8, 5 },
+        { "f()\n\ng()\n", "f()\ng()\n", { 4 }, { 4 }, 5, 4 },
+        { " a\n  b\n c\n b\n", "{\n  a\n   b\n  c\n  b\n}\n", { 6, 11 }, { 10, 17 }, 8, 13 },
     };
     for (auto& c : cases)
     {
