@@ -32,12 +32,21 @@ bool goes_on_with_last(const GdkEventButton& press)
            std::abs(moved.x) <= max_distance && std::abs(moved.y) <= max_distance;
 }
 
+// An open menu also gets the presses beside it.
+bool is_in_menu(const GdkEventButton& press)
+{
+    void* widget = nullptr;
+    gdk_window_get_user_data(press.window, &widget);
+    return widget && gtk_widget_get_ancestor(GTK_WIDGET(widget), GTK_TYPE_MENU_SHELL) && press.x >= 0 && press.y >= 0 &&
+           press.x < gdk_window_get_width(press.window) && press.y < gdk_window_get_height(press.window);
+}
+
 } // namespace
 
 bool count_press(const GdkEventButton& press)
 {
-    // Most presses beside a menu only close it, and begin no double click.
-    if (GTK_IS_MENU_SHELL(gtk_grab_get_current()))
+    // A press beside an open menu only closes it, and begins no double click.
+    if (GTK_IS_MENU_SHELL(gtk_grab_get_current()) && !is_in_menu(press))
     {
         g_last = { .count = 1 };
         return true;

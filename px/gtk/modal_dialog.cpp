@@ -206,14 +206,17 @@ bool modal_dialog::is_typed_on(const GdkEventKey& key)
     static guint last_key = 0;
     if (key.is_modifier)
         return false;
-    const bool is_letter = !is_shortcut(key) && g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
-    const bool types = is_letter || key.time - g_last_typed < pause_ms;
+    const bool is_question = g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
+    const bool is_sign = g_unichar_isgraph(gdk_keyval_to_unicode(key.keyval));
+    const bool types = (is_sign && !is_shortcut(key)) || key.time - g_last_typed < pause_ms;
     // Whoever presses Enter again and again wants to be heard.
     const bool is_again = std::exchange(last_key, key.keyval) == key.keyval;
-    const bool insists = is_again && (key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_Escape);
+    const bool insists =
+        is_again && (key.keyval == GDK_KEY_Return || key.keyval == GDK_KEY_KP_Enter || key.keyval == GDK_KEY_Escape);
     if (types && !insists)
         g_last_typed = key.time;
-    return types && !is_shortcut(key) && g_open && GTK_IS_MESSAGE_DIALOG(g_open->dialog);
+    // Alt and a letter is always an answer. Ctrl+Tab is for the text, and would only lead on to another button here.
+    return is_question && (is_shortcut(key) ? !is_sign : types);
 }
 
 void modal_dialog::end_typing()

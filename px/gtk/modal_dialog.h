@@ -44,7 +44,8 @@ public:
 
     // Whether a key is no answer, because a question or a message has opened in front of somebody who types: a letter,
     // and each key within half a second of a letter or of another such key. Alt and a letter always answer, and so do
-    // Enter and Escape when they are pressed again after that time. Must see every press of a key, in order.
+    // Enter and Escape when they are pressed again after that time. Other shortcuts never do. Must see every press of a
+    // key, in order.
     static bool is_typed_on(const GdkEventKey& key);
     // For a question that is expected: what has been typed until now does not keep the next key from answering it.
     static void end_typing();

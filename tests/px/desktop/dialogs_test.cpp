@@ -459,6 +459,7 @@ TEST_F(Dialogs, KeysAnswerAQuestionUnlessTheyAreTypedOnInOneGo)
         // Others come unexpected, in the middle of a word or behind a save. Their "Cancel" is no answer either.
         { reload, "a q Return space Escape sleep 0.6 key alt+r", answer::save },
         { reload, "a ctrl+q Right Return sleep 0.6 key Return", answer::cancel },
+        { reload, "ctrl+q ctrl+Tab ctrl+Right Return", answer::cancel },
         { reload, "a ctrl+q Escape sleep 0.3 key Escape sleep 0.3 key Escape", answer::cancel }, // insists
         { reload, "a ctrl+q sleep 0.2 key Right sleep 0.2 key Right sleep 0.2 key Return sleep 0.6 key Return",
           answer::cancel },

@@ -419,7 +419,7 @@ TEST_F(Menu, APopUpReturnsAfterItsCommandHasRun)
     EXPECT_THAT(window->events_of(px_event_type::focus_lost), IsEmpty());
 }
 
-TEST_F(Menu, TheClickThatClosesAPopUpBeginsNoDoubleClick)
+TEST_F(Menu, TheClickThatClosesAPopUpBeginsNoDoubleClickUnlessItHitsAnItem)
 {
     g_object_set(gtk_settings_get_default(), "gtk-double-click-time", 600'000, nullptr);
     pop_up(file_items, [&] {
@@ -430,6 +430,18 @@ TEST_F(Menu, TheClickThatClosesAPopUpBeginsNoDoubleClick)
     xdotool("click 1");
     ASSERT_TRUE(window->wait_for(px_event_type::mouse_button));
     EXPECT_EQ(window->events_of(px_event_type::mouse_button)[0].mouse_button.action, px_button_action_t::single_click);
+
+    // But one on an item does, and the second is not for what lies behind the menu.
+    pop_up(file_items, [&] {
+        EXPECT_TRUE(menu_shows(file_lines));
+        click_item(open_menu(), 0);
+    });
+    window->forget();
+    xdotool("click 1 " + window->move_to(20, 20) + "click 1");
+    ASSERT_TRUE(window->wait_for(px_event_type::mouse_button, 3));
+    EXPECT_EQ(std::ranges::count_if(window->events_of(px_event_type::mouse_button),
+                                    [](auto& e) { return e.mouse_button.action != px_button_action_t::released; }),
+              1);
     gtk_settings_reset_property(gtk_settings_get_default(), "gtk-double-click-time");
 }
 
