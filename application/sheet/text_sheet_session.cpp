@@ -4,6 +4,7 @@
 #include "application/sheet/unsaved_text.h"
 #include "base/path.h"
 #include "ui/settings/value_conversion.h"
+#include "zuradev/ui/control/text_geometry.h"
 #include "zuradev/ui/text/editing/show_in_view.h"
 #include "zuradev/ui/text/view/text_buffer_view.h"
 
@@ -42,22 +43,38 @@ value_map view_options(const sheet_controls& controls)
     if (!controls.restored_options.empty())
         return controls.restored_options;
     const auto options = make_sp<settings>();
-    controls.text->view->writeSessionOptions(options);
+    const SP<TextBufferView>& view = controls.text->view;
+    view->writeSessionOptions(options);
+    // In wrapped text the height of what lies above depends on the width, which is another one until the window is
+    // back.
+    if (view->viewport.height > 0 && view->style().geometry.wordWrap && view->foldedRegions().empty())
+        options->values["first_shown"] = view->viewToPoint({ 0, view->translation().y + calc_room_above_text(view) });
     return std::move(options->values);
 }
 
-// In a file that has changed since, what came or went above the caret may have taken it away from the place that is
-// shown.
-void bring_caret_into_sight(sheet_controls& controls)
+// The height that the view has taken back shows another place where text is wrapped anew, and may have lost the caret
+// in a file that has changed since.
+void bring_back_place(sheet_controls& controls, const value_map& restored)
 {
     sheet_scroll_area& area = *controls.area;
     const SP<TextBufferView>& view = controls.text->view;
-    area.scroll_when_laid_out([&area, view, y = view->translation().y] {
-        area.scroll_to({ 0, y }, false, true);
-        if (isAnyCaretInSight(view))
-            return;
-        const int64_t first = view->screenToPoint(view->translation() + point{ 0, view->lineHeight() });
-        view->mutableSelectionSet() = SelectionSet({ first, first });
+    int64_t size = -1, first = -1;
+    get_child(restored, "buffer_size", &size);
+    get_child(restored, "first_shown", &first);
+    const bool has_changed = size != view->buffer()->size();
+    if (!has_changed && first < 0)
+        return;
+    // Counted in rows, since the font may change before the sheet is on display.
+    const double rows = view->translation().y / view->lineHeight();
+    area.scroll_when_laid_out([=, &area, x = view->translation().x] {
+        const double height = view->lineHeight();
+        double row = rows;
+        if (first >= 0)
+            row +=
+                std::floor(view->pointToView(std::min(first, view->buffer()->size()), 0).y / height) - std::floor(rows);
+        area.scroll_to({ x, row * height }, false, true);
+        if (has_changed && !isAnyCaretInSight(view))
+            translateViewToShowPointAtCenter(view, view->selectionSet().back().b);
     });
 }
 
@@ -129,11 +146,6 @@ void text_sheet::read_session(const value_map& entry, std::map<int, SP<TextBuffe
     if (found == buffers->end())
         return;
     controls->restored_options = std::move(options);
-    const auto on_loaded = [this] {
-        int64_t size = -1;
-        get_child(std::exchange(controls->restored_options, {}), "buffer_size", &size);
-        if (size != get_buffer().size())
-            bring_caret_into_sight(*controls);
-    };
+    const auto on_loaded = [this] { bring_back_place(*controls, std::exchange(controls->restored_options, {})); };
     get_buffer().addFileLoadedCallback(this, on_loaded, false);
 }

@@ -41,8 +41,11 @@ bool expand_on_click_handler::on_row_clicked(int row, const px_mouse_button_even
 {
     if (const section_row place = locate(row); place.handler && place.handler->on_row_clicked(place.row, event))
         return true;
-    if (event->button != px_button_t::left || event->action != px_button_action_t::released)
+    if (event->button != px_button_t::left || event->action == px_button_action_t::single_click)
         return false;
+    // The further clicks of a double or triple click leave open what the first has opened.
+    if (event->action != px_button_action_t::released)
+        return tree->is_expandable(tree->map_source_row_to_local(row));
     return toggle_expanded(row);
 }
 

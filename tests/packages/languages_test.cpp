@@ -193,6 +193,7 @@ TEST_F(Languages, ReindentingRestoresTheIndentation)
     const std::pair<const char*, std::string> cases[] = {
         { "a.js", "function f(a) { // {\n\tif (a)\n\t\tg('{');\n\tb = [\n\t\t1,\n\t];\n\tswitch (a) {\n\tcase 1:\n"
                   "\t\tbreak;\n\tcase 3: i();\n\tcase 2: {\n\t\th();\n\t}\n\tdefault: {\n\t}\n\t}\n}\n" },
+        { "a.js", "a = {\n\tdefault: 1,\n\tb: c\n};\nswitch (a) {\ndefault:\n\td();\n}\n" },
         { "a.c", "{\n\tif (a)\n\t\tc(\"(\");\n\telse\n\t\td(); // (\n\te();\n}\n" },
         { "a.js", "if (a)\n\t// b\n\n\t/* c */ // d\n\te();\nelse // f\n\t/* g */ h();\ni();\n" },
         { "a.php", "<?php\nforeach ($a as $b)\n\t# c\n\td();\ne();\n" },

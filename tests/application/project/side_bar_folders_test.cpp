@@ -97,6 +97,8 @@ TEST_F(SideBarFolders, PreviewAndOpenTheirFiles)
 
     click(f, "src");
     EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [src] deep b.txt a.txt z.txt");
+    click(f, "src", 2);
+    EXPECT_EQ(f.side_bar_rows(), "FOLDERS p [src] deep b.txt a.txt z.txt") << "a double click opens it once";
     click(f, "b.txt");
     EXPECT_EQ(f.tabs(), "[(b.txt)]");
     click(f, "a.txt");

@@ -168,7 +168,14 @@ TEST_F(Session, AFullDiskKeepsTheLastAutoSaveAndAsksBeforeAQuit)
         auto_save();
         dialogs.answers = { "cancel" };
         EXPECT_FALSE(windows().can_quit());
-        drain_main_queue();
+        // The auto save that follows is to fail too, and a thread writes it.
+        const auto failures = [&] {
+            return std::ranges::count_if(log.lines(), [](const std::string& line) {
+                return line.find("Unable to write session file") != std::string::npos;
+            });
+        };
+        const auto before = failures();
+        EXPECT_TRUE(run_until([&] { return failures() > before; }));
     }
     EXPECT_THAT(dialogs.shown, ElementsAre(AllOf(StartsWith("error: "), HasSubstr("Session.corvane_session")),
                                            StartsWith("unsaved: ")));

@@ -156,6 +156,39 @@ TEST_F(Session, TheCaretIsInSightInAFileThatHasChangedSince)
     }
 }
 
+TEST_F(Session, AWrappedTextComesBackAtItsPlaceInAWindowOfAnotherWidth)
+{
+    std::string text;
+    for (int line = 0; line < 300; line++)
+        text += std::to_string(line) + std::string(40 + line % 7 * 60, '.') + '\n';
+    editor_fixture f;
+    f.prefer("{'word_wrap': true}");
+    const SP<text_sheet> readme = f.open("README.md", text);
+    f.editor->update_layout();
+    readme->set_row_col(200, 0);
+    const value_map session = session_of(*f.editor);
+    const auto first_line_in_view = [](const TextBufferView& view) {
+        int row = -1, column = -1;
+        view.buffer()->extractRowColumn(view.visibleRegion().begin(), row, column);
+        return row;
+    };
+    const int first = first_line_in_view(*readme->get_view());
+
+    for (const int new_lines : { 0, 3 })
+    {
+        f.files.write("README.md", std::string(size_t(new_lines), '\n') + text);
+        const edit_window& other = *f.add_window().editor;
+        px_set_window_size(other.get_px_window(), 500, 500);
+        ASSERT_TRUE(run_until([&] { return px_window_size(other.get_px_window()).x == 500; }));
+        f.windows.back().editor->read_session(session);
+        finish_reading(other);
+        f.windows.back().editor->update_layout();
+        const SP<TextBufferView> view = other.get_selected_sheet(true)->get_view();
+        EXPECT_NEAR(first_line_in_view(*view), first, 3);
+        EXPECT_TRUE(isAnyCaretInSight(view));
+    }
+}
+
 // Once told that it has closed, they may delete it.
 TEST_F(Session, ASavedTextOutlivesAFileThatSomebodyWaitsFor)
 {

@@ -102,7 +102,8 @@ Pieces wordsOf(wstring_view text)
         const size_t start = std::min(text.find_first_not_of(blanks), text.size());
         const auto wordEnd = std::find_if_not(text.begin() + int64_t(start), text.end(), isOfWord);
         const size_t end = std::min(std::max(size_t(wordEnd - text.begin()), start + 1), text.size());
-        words.push_back({ text.substr(0, end), text.substr(start, end - start) });
+        const wstring_view word = text.substr(start, end - start);
+        words.push_back({ text.substr(0, end), word == L"'" ? L"\"" : word }); // a formatter may exchange them
         text.remove_prefix(end);
     }
     return words;
@@ -214,9 +215,15 @@ private:
             passPair();
     }
 
+    // The blanks in front are compared by themselves, so that a caret behind them stays where it is.
     void passPair()
     {
-        replace(old[i].text, fresh[j].text);
+        const wstring_view a = old[i].text, b = fresh[j].text;
+        const size_t oldStart = std::min(a.find_first_not_of(blanks), a.size());
+        const size_t freshStart = std::min(b.find_first_not_of(blanks), b.size());
+        replace(a.substr(0, oldStart), b.substr(0, freshStart));
+        replaceOnce(a.substr(oldStart), b.substr(freshStart), oldAt + int64_t(oldStart), freshAt + int64_t(freshStart),
+                    L' ');
         pass(1, 1);
     }
 

@@ -166,6 +166,16 @@ std::optional<Line> conditionEndingWith(const SP<TextBufferView>& view, Line lin
     return forElse ? std::nullopt : outermost;
 }
 
+// From the bracket above that the line closes first of all to behind the closing one.
+SelectionRegion closedBrackets(const SP<TextBufferView>& view, const Line& line)
+{
+    const size_t start = line.indentation().size();
+    const wchar_t first = line.text.c_str()[start];
+    const unsigned kind = first == '}' ? Braces : first == ')' ? Parentheses : first == ']' ? SquareBrackets : 0u;
+    return kind ? view->buffer()->extractBrackets(line.region.a + int64_t(start) + 1, kind, blockDistance)
+                : SelectionRegion();
+}
+
 std::wstring indentationAfter(const SP<TextBufferView>& view, const Line& previous, const Line& line, unsigned kinds)
 {
     const BufferOptions& options = view->buffer()->options;
@@ -204,17 +214,31 @@ std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
     TextBuffer& buffer = *view->buffer();
     AutoIndent& rules = buffer.indentRules();
     const Line line(view, pos);
-    if (line.region.a == 0 || beginsInLiteralText(view, line))
+    const bool continuesMacro = line.isBlank() && line.region.a > 1 && buffer.character(line.region.a - 2) == '\\';
+    if (line.region.a == 0 || continuesMacro || beginsInLiteralText(view, line))
         return line.indentation();
     if (!line.isBlank() && rules.ignoredLine(line.text, buffer.syntaxNameStack(line.region.a)))
         return line.indentation();
 
     const unsigned kinds = (rules.indentBracketsParen(line.scope) ? Parentheses : 0u) |
                            (rules.indentBracketsSquare(line.scope) ? SquareBrackets : 0u);
-    // What follows a comment stands level with it, except for what belongs to the condition before it.
-    const bool belongsToCondition = line.isElse() || rules.disableIncreaseNextLineIndent(line.text, line.scope);
-    const auto previous = (belongsToCondition ? codeAbove : lineAbove)(view, line.region.a);
-    return previous ? indentationAfter(view, *previous, line, kinds) : L"";
+    // What follows a comment stands level with it, except for what ends or goes on with the code before it.
+    const bool closes = rules.decreaseIndent(line.text, line.scope);
+    const bool belongsToCode = closes || line.isElse() || rules.disableIncreaseNextLineIndent(line.text, line.scope);
+    const auto above = lineAbove(view, line.region.a);
+    const auto previous = belongsToCode ? codeAbove(view, line.region.a) : above;
+    if (!previous)
+        return L"";
+    const std::wstring indentation = indentationAfter(view, *previous, line, kinds);
+
+    // What stands above a closing bracket may have been lined up by hand, and a comment put out to this line's level.
+    std::optional<Line> outer;
+    if (const SelectionRegion closed = closedBrackets(view, line); closes && !closed.empty())
+        outer = Statement(view, Line(view, closed.begin()), kinds).first;
+    else if (belongsToCode && isComment(view, *above))
+        outer = above;
+    const auto width = [&](const std::wstring& blanks) { return visualWidth(blanks, buffer.options.tabSize); };
+    return outer && width(outer->indentation()) < width(indentation) ? outer->indentation() : indentation;
 }
 
 int64_t prevNonIgnoredLine(const SP<TextBufferView>& view, int64_t lineStart, std::wstring& text)

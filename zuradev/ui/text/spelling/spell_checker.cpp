@@ -188,9 +188,13 @@ void SpellChecker::getSuggestions(usubstring token, std::vector<std::wstring>& o
         if (dictionary)
             dictionary->suggest(trimmedWord(replaced), suggestions);
     }
-    for (const std::wstring& suggestion : suggestions)
+    const wchar_t apostrophe = std::ranges::count(replaced, L'’') > 0 ? L'’' : L'\'';
+    for (std::wstring& suggestion : suggestions)
+    {
+        std::ranges::replace(suggestion, L'\'', apostrophe);
         out.push_back(std::wstring(word.begin(), replaced.begin()) + suggestion +
                       std::wstring(replaced.end(), word.end()));
+    }
 }
 
 bool SpellChecker::accepts(usubstring word) const

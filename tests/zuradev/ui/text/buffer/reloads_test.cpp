@@ -230,6 +230,8 @@ TEST_F(Reloads, AReloadLeavesCaretsMarksAndFoldsInTheirLines)
         { "f(a)\ng\nh(b)\n", "  f(a)\ng\n  h(c)\n", { 2, 8, 10 }, { 4, 12, 14 }, 5, 7 },
         { "f(a,b)\nx=1\n", "f(a, b)\nx = 1\n", { 4, 8 }, { 4, 9 }, 4, 5 },
         { "f();g()\n", "f();\n  g()\n", { 4 }, { 4 }, 3, 3 },
+        { "return a + b \n", "  return a + b\n", { 0, 7, 11 }, { 2, 9, 13 }, 9, 11 },
+        { "f('a','a')\n", "f(\"a\", \"a\")\n", { 3, 7 }, { 3, 8 }, 9, 10 },
         { "g()\nf()", "g();\nf();\n", { 3, 7 }, { 4, 9 }, 3, 4 },
         { " f()\n \n g()\n", "  f()\n\n  g()\n", { 6 }, { 6 }, 8, 9 }, // in the empty line
         { "f()\n\n \n\ng()\n", "f()\n\ng()\n", { 4, 6, 7 }, { 4 }, 8, 5 },

@@ -52,6 +52,17 @@ TEST_F(Indentation, FollowsTheRulesWhileTyping)
               { type(L"{"), enter, type(L"c;"), enter, type(L"}"), enter },
               "{\n\tc;\n}\n|/* a\n     b */" },
             { "  {\n      a;|", { enter, type(L"}") }, "  {\n      a;\n  }|" },
+            // Whatever has been lined up by hand, a closing bracket goes back to the statement that has opened it.
+            { "{\n\ta = b|",
+              { enter, type(L"\t"), type(L".c();"), enter, type(L"}"), enter, type(L"d;") },
+              "{\n\ta = b\n\t\t.c();\n}\nd;|" },
+            { "\tif (a &&\n\t\t\tb) {\n\t\tc = d +\n\t\t\t\t\te;|",
+              { enter, type(L"}"), enter },
+              "\tif (a &&\n\t\t\tb) {\n\t\tc = d +\n\t\t\t\t\te;\n\t}\n\t|" },
+            // Nor do the rules know how far in the lines of a macro stand.
+            { "#define F(a) \\|",
+              { enter, type(L"\t"), type(L"k(a); \\"), enter, type(L"l(a)"), enter },
+              "#define F(a) \\\n\tk(a); \\\n\tl(a)\n|" },
             // What the user has chosen stays.
             { "{|", { enter, type(L" "), type(L"}") }, "{\n\t }|" },
             { "\t\ta;|", { enter, with(leftDeleteCharacters, true), type(L"b") }, "\t\ta;\n\tb|" },
@@ -64,8 +75,14 @@ TEST_F(Indentation, FollowsTheRulesWhileTyping)
     expectEdits({ { "\t{|", { enter }, "\t{\n|" } }, cWith("'auto_indent': false"));
     expectEdits({ { "    {|", { enter }, "    {\n        |" }, { "    {|", { enter, type(L"}") }, "    {\n    }|" } },
                 cWith("'translate_tabs_to_spaces': true"));
-    expectEdits({ { "if a:|", { enter, type(L"b"), enter, type(L"else:"), enter }, "if a:\n\tb\nelse:\n\t|" } },
-                "{'syntax': 'Packages/Python/Python.tmLanguage'}");
+    expectEdits(
+        {
+            { "if a:|", { enter, type(L"b"), enter, type(L"else:"), enter }, "if a:\n\tb\nelse:\n\t|" },
+            // A comment may have been put out to the level of what comes next.
+            { "\tif a:\n\t\tb\n\t# c|", { enter, type(L"elif d:"), enter }, "\tif a:\n\t\tb\n\t# c\n\telif d:\n\t\t|" },
+            { "\ttry:\n\t\tb\n\t\t# c|", { enter, type(L"except d:") }, "\ttry:\n\t\tb\n\t\t# c\n\texcept d:|" },
+        },
+        "{'syntax': 'Packages/Python/Python.tmLanguage'}");
 }
 
 TEST_F(Indentation, GoesFromLinesThatAreLeftBlank)

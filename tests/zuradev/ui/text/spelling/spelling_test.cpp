@@ -63,8 +63,10 @@ TEST_F(Spelling, JudgesEnglish)
     std::vector<std::wstring> suggestions = { L"kept" };
     checker->getSuggestions(L"(speling)", suggestions);
     checker->getSuggestions(L"“house/speling—house”", suggestions);
+    checker->getSuggestions(L"dosen’t", suggestions);
+    checker->getSuggestions(L"dosen't", suggestions);
     EXPECT_EQ(suggestions.front(), L"kept");
-    EXPECT_THAT(suggestions, IsSupersetOf({ L"spelling", L"house/spelling—house" }));
+    EXPECT_THAT(suggestions, IsSupersetOf({ L"spelling", L"house/spelling—house", L"doesn’t", L"doesn't" }));
 }
 
 TEST_F(Spelling, SpeaksTheCharacterSetOfTheDictionary)
