@@ -76,7 +76,7 @@ value_map without_caret(value_map sheet_entry)
 {
     if (value_map options; get_child(sheet_entry, "settings", &options))
     {
-        for (const char* place : { "selection", "translation.x", "translation.y" })
+        for (const char* place : { "selection", "translation.x", "translation.y", "first_shown" })
             options.erase(place);
         sheet_entry["settings"] = std::move(options);
     }

@@ -187,6 +187,14 @@ TEST_F(Session, AWrappedTextComesBackAtItsPlaceInAWindowOfAnotherWidth)
         EXPECT_NEAR(first_line_in_view(*view), first, 3);
         EXPECT_TRUE(isAnyCaretInSight(view));
     }
+
+    // What takes the place of a text that somebody has waited for is shown from its start.
+    readme->add_on_close([] {});
+    const value_map awaited = session_of(*f.editor);
+    f.files.write("README.md", text + "more");
+    edit_window& next = *restore(f, awaited).editor;
+    next.update_layout();
+    EXPECT_EQ(first_line_in_view(*next.get_selected_sheet(true)->get_view()), 0);
 }
 
 // Once told that it has closed, they may delete it.
