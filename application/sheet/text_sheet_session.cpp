@@ -66,13 +66,13 @@ void bring_back_place(sheet_controls& controls, const value_map& restored)
         return;
     // Counted in rows, since the font may change before the sheet is on display.
     const double rows = view->translation().y / view->lineHeight();
-    area.scroll_when_laid_out([=, &area, x = view->translation().x] {
+    area.scroll_when_laid_out([=, &area] {
         const double height = view->lineHeight();
         double row = rows;
         if (first >= 0)
             row +=
                 std::floor(view->pointToView(std::min(first, view->buffer()->size()), 0).y / height) - std::floor(rows);
-        area.scroll_to({ x, row * height }, false, true);
+        area.scroll_to({ 0, row * height }, false, true);
         if (has_changed && !isAnyCaretInSight(view))
             translateViewToShowPointAtCenter(view, view->selectionSet().back().b);
     });
