@@ -177,12 +177,12 @@ TEST_F(Session, AWrappedTextComesBackAtItsPlaceInAWindowOfAnotherWidth)
     for (const int new_lines : { 0, 3 })
     {
         f.files.write("README.md", std::string(size_t(new_lines), '\n') + text);
-        const edit_window& other = *f.add_window().editor;
+        edit_window& other = *f.add_window().editor;
         px_set_window_size(other.get_px_window(), 500, 500);
         ASSERT_TRUE(run_until([&] { return px_window_size(other.get_px_window()).x == 500; }));
-        f.windows.back().editor->read_session(session);
+        other.read_session(session);
         finish_reading(other);
-        f.windows.back().editor->update_layout();
+        other.update_layout();
         const SP<TextBufferView> view = other.get_selected_sheet(true)->get_view();
         EXPECT_NEAR(first_line_in_view(*view), first, 3);
         EXPECT_TRUE(isAnyCaretInSight(view));

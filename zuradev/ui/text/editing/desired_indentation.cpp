@@ -232,8 +232,9 @@ std::wstring desiredIndentation(const SP<TextBufferView>& view, int64_t pos)
     const std::wstring indentation = indentationAfter(view, *previous, line, kinds);
 
     // What stands above a closing bracket may have been lined up by hand, and a comment put out to this line's level.
+    const SelectionRegion closed = closes ? closedBrackets(view, line) : SelectionRegion();
     std::optional<Line> outer;
-    if (const SelectionRegion closed = closedBrackets(view, line); closes && !closed.empty())
+    if (!closed.empty())
         outer = Statement(view, Line(view, closed.begin()), kinds).first;
     else if (belongsToCode && isComment(view, *above))
         outer = above;
